@@ -1,0 +1,55 @@
+import {
+  closeSync,
+  cpSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
+
+/**
+ * Brings a file or folder of an earlier layout to its place, once; neither side is ever overwritten. The copy grows
+ * beside its destination and is renamed last, so that a copy that breaks off is made again at the next start.
+ */
+export function migrateLegacyData(
+  destination: string,
+  legacy: string,
+  log: (line: string) => void = console.error,
+): boolean {
+  if (existsSync(destination) || !existsSync(legacy)) return false
+  // Committed rows of a database can still stand in its write-ahead log, which has to be there before it.
+  const parts = ['-wal', ''].filter(suffix => existsSync(legacy + suffix))
+  const beside = (suffix: string) => `${destination}.copying${suffix}`
+  try {
+    mkdirSync(dirname(destination), { recursive: true })
+    for (const suffix of parts) {
+      rmSync(beside(suffix), { recursive: true, force: true })
+      cpSync(legacy + suffix, beside(suffix), { recursive: true })
+      flush(beside(suffix))
+    }
+    for (const suffix of parts) renameSync(beside(suffix), destination + suffix)
+    log(`resource-history: migrated legacy state from ${legacy} to ${destination}`)
+    return true
+  } catch (error) {
+    for (const left of [...parts.map(beside), `${destination}-wal`]) rmSync(left, { recursive: true, force: true })
+    log(
+      `resource-history: legacy state migration from ${legacy} failed (${(error as Error).message}); starting fresh at ${destination}`,
+    )
+    return false
+  }
+}
+
+function flush(path: string): void {
+  if (statSync(path).isDirectory()) {
+    for (const name of readdirSync(path)) flush(join(path, name))
+    return
+  }
+  const handle = openSync(path, 'r+')
+  fsyncSync(handle)
+  closeSync(handle)
+}

@@ -1,0 +1,44 @@
+import { readFile } from 'node:fs/promises'
+import type { RunMode } from '../../shared/observation.ts'
+import type { AppWindow, Shell } from '../../shell/platform.ts'
+
+const DEADLINE_MS = 30 * 60_000
+
+interface Options {
+  shell: Pick<Shell, 'quit' | 'exitCode'>
+  window: Pick<AppWindow, 'loaded' | 'run'>
+  scriptPath: string
+  mode: RunMode
+  deadlineMs?: number
+}
+
+/** Runs a script in the window's page, prints its evidence as one line and quits. */
+export async function runAcceptance({
+  shell,
+  window,
+  scriptPath,
+  mode,
+  deadlineMs = DEADLINE_MS,
+}: Options): Promise<void> {
+  let deadline: NodeJS.Timeout | undefined
+  try {
+    const late = new Promise<never>((_, reject) => {
+      deadline = setTimeout(() => reject(new Error('Acceptance script exceeded 30 minutes.')), deadlineMs)
+    })
+    const result = await Promise.race([evidence(window, scriptPath), late])
+    console.log(`ACCEPTANCE_RESULT ${JSON.stringify({ mode, result })}`)
+  } catch (error) {
+    console.error(`ACCEPTANCE_ERROR ${JSON.stringify({ mode, error: String(error) })}`)
+    shell.exitCode = 1
+  } finally {
+    clearTimeout(deadline)
+    shell.quit()
+  }
+}
+
+async function evidence(window: Options['window'], scriptPath: string): Promise<unknown> {
+  const [script] = await Promise.all([readFile(scriptPath, 'utf8'), window.loaded])
+  const result = await window.run(script)
+  if (result === undefined) throw new Error('Acceptance script must return its evidence.')
+  return result
+}

@@ -1,0 +1,102 @@
+import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
+import { integerIn, isRecord, record, textOf } from '../../shared/shape.ts'
+
+/** How fresh a read must be before a request may act on its account. */
+export const DAILY_POLICY_FRESH_MS = 30_000
+
+/** The game's and this machine's clocks may disagree by this much. */
+const FUTURE_TOLERANCE_MS = 5_000
+
+/** What the gate reads of an observed client. */
+export type GatedClient = Pick<ObservedClientView, 'phase' | 'sessionId' | 'result' | 'sampledAt'>
+
+interface GateOptions {
+  clients: ReadonlyMap<number, GatedClient>
+  now?: number
+  freshMs?: number
+}
+
+const members = {
+  pid: integerIn(1, 2 ** 31 - 1),
+  accountId: integerIn(1),
+  sessionId: textOf(1, 128),
+}
+const anyMember = { fault: () => null }
+const identityMembers = record({ pid: anyMember, accountId: anyMember, sessionId: anyMember })
+
+/** Checks only that a request names an account properly, not that the account is there. */
+export function validateDailyPolicyRequest(request: unknown): AccountIdentity {
+  if (!isRecord(request) || identityMembers.fault(request))
+    throw new Error('Daily policy requests must be exactly {pid, sessionId, accountId}.')
+  const { pid, sessionId, accountId } = request as unknown as AccountIdentity
+  if (members.pid.fault(pid)) throw new Error('Daily policy request pid must be an integer in 1..2147483647.')
+  if (members.accountId.fault(accountId)) throw new Error('Daily policy account IDs must be safe positive integers.')
+  if (members.sessionId.fault(sessionId))
+    throw new Error('Daily policy request sessionId must be a string of 1..128 characters.')
+  return { pid, sessionId, accountId }
+}
+
+/** Admits a request only for the account that a fresh, validated read of that very client shows. */
+export function authorizeDailyPolicyRequest(
+  request: unknown,
+  { clients, now = Date.now(), freshMs = DAILY_POLICY_FRESH_MS }: GateOptions,
+): AccountIdentity {
+  const identity = validateDailyPolicyRequest(request)
+  const { pid, sessionId, accountId } = identity
+  const refuse = (code: string, sentence: string): never => {
+    throw new Error(`DAILY_POLICY_${code}: ${sentence}`)
+  }
+  const client = clients.get(pid)
+  if (!client) return refuse('CLIENT_UNKNOWN', `no observed client for PID ${pid}; the policy request is refused.`)
+  if (client.phase !== 'attached')
+    refuse(
+      'CLIENT_NOT_ATTACHED',
+      `the observer for PID ${pid} is "${client.phase}", not attached; the policy request is refused.`,
+    )
+  if (!client.result?.ok)
+    return refuse(
+      'SNAPSHOT_UNAVAILABLE',
+      `PID ${pid} has no successful contract-validated snapshot; the policy request is refused.`,
+    )
+  const { snapshot } = client.result
+  if (snapshot.pid !== pid)
+    refuse(
+      'IDENTITY_MISMATCH',
+      `the validated snapshot reports PID ${snapshot.pid}, not ${pid}; the policy request is refused.`,
+    )
+  if (client.sessionId !== sessionId)
+    refuse('SESSION_MISMATCH', 'the observation session does not match this client; the policy request is refused.')
+  const account = snapshot.state.Account
+  if (!account)
+    return refuse(
+      'ACCOUNT_UNAVAILABLE',
+      `the validated snapshot for PID ${pid} does not identify an account; the policy request is refused.`,
+    )
+  if (account.AccountId !== accountId)
+    refuse(
+      'ACCOUNT_MISMATCH',
+      `the validated snapshot for PID ${pid} observed account ${account.AccountId}, not ${accountId}; the policy request is refused.`,
+    )
+  const received = ageOf(client.sampledAt, now)
+  if (!isFresh(received, freshMs))
+    refuse(
+      'SAMPLE_STALE',
+      `the last successful sample for PID ${pid} is ${ageText(received)} old; policy requests need one fresher than ${freshMs / 1000}s.`,
+    )
+  if (!isFresh(ageOf(snapshot.captured_utc, now), freshMs))
+    refuse('SAMPLE_STALE', 'the snapshot capture time is missing, stale or in the future; wait for a fresh read.')
+  return identity
+}
+
+/** Milliseconds since an ISO time; not a number when the time is unknown. */
+function ageOf(time: string | null, now: number): number {
+  return now - Date.parse(time ?? '')
+}
+
+function isFresh(age: number, freshMs: number): boolean {
+  return age >= -FUTURE_TOLERANCE_MS && age < freshMs
+}
+
+function ageText(age: number): string {
+  return Number.isNaN(age) ? 'an unknown age' : `${Math.round(age / 1000)}s`
+}
