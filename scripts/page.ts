@@ -1,0 +1,27 @@
+import { existsSync, readdirSync, statSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
+import { onceAmongAll, run } from './work.mjs'
+
+const builtPage = 'app/dist/index.html'
+const sources = ['app/ui', 'app/shared', 'package-lock.json', 'vite.config.ts']
+
+/** Builds the window's page when one of its sources is newer than the build. */
+export function buildPage(): Promise<void> {
+  return onceAmongAll('page', pageIsCurrent, async () => {
+    const started = new Date()
+    await run(process.execPath, ['node_modules/vite/bin/vite.js', 'build'])
+    // A source that was saved during the build counts as newer than the build.
+    utimesSync(builtPage, started, started)
+  })
+}
+
+function pageIsCurrent(): boolean {
+  return existsSync(builtPage) && Math.max(...sources.map(newest)) < statSync(builtPage).mtimeMs
+}
+
+/** Folders count too: theirs is the time of the last removal. */
+function newest(path: string): number {
+  const status = statSync(path)
+  if (!status.isDirectory()) return status.mtimeMs
+  return Math.max(status.mtimeMs, ...readdirSync(path).map(name => newest(join(path, name))))
+}
