@@ -9,16 +9,16 @@ if (chosenFiles.length > 0) {
   await setUp().catch(stop)
   process.exitCode = spawnSync(process.execPath, ['--test', ...chosenFiles], { stdio: 'inherit' }).status ?? 1
 } else {
-  const checks = [
+  report(await step('Page and browser', setUp()))
+  const checks = await Promise.all([
     step('Formatting and lint', tool('@biomejs/biome/bin/biome', 'check')),
     step('Types of core, desktop layer and scripts', tool('typescript/bin/tsc', '-p', 'tsconfig.json')),
     step('Types of what core and window share', tool('typescript/bin/tsc', '-p', 'app/shared/tsconfig.json')),
     step('Types of the window', tool('typescript/bin/tsc', '-p', 'app/ui/tsconfig.json')),
-    step('Page and browser', setUp()),
-  ]
-  for (const check of checks) await report(check)
-  await report(step('Unit tests', tests('app/**/*.test.ts', 'simulator/**/*.test.ts', 'scripts/**/*.test.ts')))
-  await report(step('End-to-end tests', tests('tests/**/*.test.ts')))
+  ])
+  checks.forEach(report)
+  report(await step('Unit tests', tests('app/**/*.test.ts', 'simulator/**/*.test.ts', 'scripts/**/*.test.ts')))
+  report(await step('End-to-end tests', tests('tests/**/*.test.ts')))
 }
 
 async function setUp(): Promise<void> {
@@ -39,15 +39,14 @@ interface Outcome {
   failure?: Error
 }
 
-/** Never rejects: steps run side by side and are reported in their order. */
+/** Never rejects, so that steps can run side by side and be reported in their order. */
 function step(name: string, work: Promise<void>): Promise<Outcome> {
   const started = performance.now()
   const outcome = (failure?: Error) => ({ name, seconds: (performance.now() - started) / 1000, failure })
   return work.then(() => outcome(), outcome)
 }
 
-async function report(pending: Promise<Outcome>): Promise<void> {
-  const { name, seconds, failure } = await pending
+function report({ name, seconds, failure }: Outcome): void {
   console.log(`${name}: ${failure ? 'failed after' : 'good,'} ${seconds.toFixed(1)} s`)
   if (failure) stop(new Error(failure.message.replace(/^ *✔.*\n/gm, '')))
 }

@@ -67,7 +67,7 @@ export function run(command, args, options) {
     child.stderr.on('data', keep)
     child.on('error', reject)
     child.on('close', code =>
-      code === 0 ? resolve() : reject(new Error(`${output}\n${command} ended with code ${code}.`)),
+      code === 0 ? resolve() : reject(new Error(output || `${command} ended with code ${code}.`)),
     )
   })
 }
