@@ -1,0 +1,12 @@
+import './badge.css'
+import type { ReactNode } from 'react'
+
+/** A plain word about a thing that never changes while one looks: a rarity, "Unchanged", "Not connected". */
+export function Badge({ children }: { children: ReactNode }) {
+  return <span className="badge">{children}</span>
+}
+
+/** How many there are, beside the name of what is counted. */
+export function Count({ value }: { value: number }) {
+  return <span className="count">{value.toLocaleString()}</span>
+}

@@ -1,0 +1,62 @@
+import './button.css'
+import type { ComponentProps, MouseEvent } from 'react'
+import { Sign } from '../look/sign.tsx'
+import type { SignName } from '../look/signs.ts'
+
+interface ButtonProps extends ComponentProps<'button'> {
+  /** `main` is the one filled button of a panel, `quiet` has no face until it is pointed at. */
+  kind?: 'plain' | 'main' | 'quiet'
+  sign?: SignName
+  /** Waits for its answer: keeps the focus and ignores presses. */
+  busy?: boolean
+}
+
+export function Button({ kind = 'plain', sign, busy = false, className = '', children, ...rest }: ButtonProps) {
+  return (
+    <button type="button" {...rest} {...whileBusy(busy, rest)} className={`button ${kind} ${className}`}>
+      {sign && <Sign name={sign} />}
+      {children}
+    </button>
+  )
+}
+
+interface IconButtonProps extends Omit<ButtonProps, 'children' | 'sign'> {
+  sign: SignName
+  label: string
+}
+
+/** A sign alone. Its label is its accessible name and, unless `title` says more, its tooltip. */
+export function IconButton({ sign, label, kind = 'quiet', busy = false, className = '', ...rest }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={label}
+      {...rest}
+      {...whileBusy(busy, rest)}
+      className={`button square ${kind} ${className}`}
+    >
+      <Sign name={sign} />
+    </button>
+  )
+}
+
+/** Leads to another view. */
+export function LinkButton({ className = '', children, ...rest }: ComponentProps<'button'>) {
+  return (
+    <button type="button" {...rest} className={`link ${className}`}>
+      {children}
+      <Sign name="right" />
+    </button>
+  )
+}
+
+/** A disabled button would drop the focus on the way to its answer. */
+function whileBusy(busy: boolean, { onClick }: ComponentProps<'button'>) {
+  if (!busy) return { onClick }
+  return { 'aria-disabled': true, 'aria-busy': true, onClick: ignore }
+}
+
+function ignore(event: MouseEvent) {
+  event.preventDefault()
+}

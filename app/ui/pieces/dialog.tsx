@@ -1,0 +1,55 @@
+import './dialog.css'
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+
+interface DialogProps {
+  title?: string
+  /** The accessible name of a dialog that shows no title. */
+  label?: string
+  /** Escape and any other request to close. It may be refused by leaving the dialog where it is. */
+  onCancel: () => void
+  actions: ReactNode
+  wide?: boolean
+  children: ReactNode
+}
+
+/**
+ * Open as long as it is rendered. The focus starts on the element with `autoFocus`, else on the first control, and
+ * returns to where it came from.
+ */
+export function Dialog({ title, label, onCancel, actions, wide = false, children }: DialogProps) {
+  const dialog = useRef<HTMLDialogElement>(null)
+  const titleId = useId()
+
+  useLayoutEffect(() => {
+    const element = dialog.current
+    element?.showModal()
+    return () => element?.close()
+  }, [])
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return
+    // The panes behind the dialog listen for Escape too.
+    event.stopPropagation()
+    event.preventDefault()
+    onCancel()
+  }
+
+  return (
+    <dialog
+      ref={dialog}
+      className="dialog"
+      data-wide={wide || undefined}
+      aria-label={title ? undefined : label}
+      aria-labelledby={title ? titleId : undefined}
+      onKeyDown={onKeyDown}
+      onCancel={event => {
+        event.preventDefault()
+        onCancel()
+      }}
+    >
+      {title && <h2 id={titleId}>{title}</h2>}
+      <div className="dialog-body">{children}</div>
+      <div className="dialog-actions">{actions}</div>
+    </dialog>
+  )
+}

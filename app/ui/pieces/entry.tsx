@@ -1,0 +1,46 @@
+import './entry.css'
+import type { ReactNode } from 'react'
+import { Sign } from '../look/sign.tsx'
+import type { SignName } from '../look/signs.ts'
+
+interface EntryProps {
+  sign?: SignName
+  name: ReactNode
+  /** Up to two lesser figures or a measure, each under the one above. */
+  children?: ReactNode
+  /** The figure that counts. Null was not read, which is never shown as a zero. */
+  value: ReactNode
+}
+
+/** A ledger line: a name, then its figures in the columns that all lines of a pane share. */
+export function Entry({ sign, name, children, value }: EntryProps) {
+  return (
+    <li className="entry">
+      <span className="entry-name">
+        {sign && <Sign name={sign} />}
+        {name}
+      </span>
+      {children}
+      {value === null ? <span className="unread">Not read</span> : <b>{value}</b>}
+    </li>
+  )
+}
+
+export interface Fact {
+  label: string
+  value: ReactNode
+  mono?: boolean
+}
+
+export function FactList({ items }: { items: Fact[] }) {
+  return (
+    <dl className="facts">
+      {items.map(({ label, value, mono }) => (
+        <div key={label}>
+          <dt>{label}</dt>
+          <dd className={mono ? 'mono' : undefined}>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

@@ -1,0 +1,105 @@
+import './number-field.css'
+import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react'
+import { Sign } from '../look/sign.tsx'
+import { useFieldProps } from './field.tsx'
+import { type Bounds, boundsSentence, stepped, wholeNumber } from './number.ts'
+
+interface NumberFieldProps
+  extends Omit<ComponentProps<'input'>, 'value' | 'min' | 'max' | 'step' | 'onChange' | 'size'>,
+    Bounds {
+  value: number
+  /** How far the arrows go. Any whole number may be typed. */
+  step?: number
+  /** Follows every edit with the number as typed, also one out of bounds: the owner decides what to do with it. */
+  onChange?: (value: number) => void
+  /** Follows the leaving of the field, Enter and each step, with valid new numbers only. */
+  onCommit?: (value: number) => void
+}
+
+/** A whole number. What cannot be taken stays as typed, with the reason below it. */
+export function NumberField(props: NumberFieldProps) {
+  const { value, min, max, step = 1, onChange, onCommit, className = '', ...rest } = props
+  const field = useFieldProps(rest)
+  const reasonId = useId()
+  const [draft, setDraft] = useState<{ text: string; from: number } | null>(null)
+
+  // What is typed stands until the value turns into something else.
+  const drafted = draft && (draft.from === value || Number(draft.text) === value)
+  const text = drafted ? draft.text : String(value)
+  const taken = wholeNumber(text, { min, max })
+
+  function edit(text: string) {
+    setDraft({ text, from: value })
+    onChange?.(Number(text))
+  }
+
+  function commit(number: number | null) {
+    if (number === null) return
+    setDraft(number === value ? null : { text: String(number), from: value })
+    if (number !== value) onCommit?.(number)
+  }
+
+  function move(by: number) {
+    const next = stepped(taken ?? value, by, { min, max })
+    if (onChange) edit(String(next))
+    commit(next)
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const steps: Record<string, number> = { ArrowUp: step, ArrowDown: -step, PageUp: 10 * step, PageDown: -10 * step }
+    const by = steps[event.key]
+    if (event.key === 'Enter') commit(taken)
+    if (!by) return
+    event.preventDefault()
+    move(by)
+  }
+
+  return (
+    <span className={`number-field ${className}`}>
+      <span className="well">
+        <StepButton sign="minus" disabled={rest.disabled || value <= min} onStep={() => move(-step)} />
+        <input
+          {...rest}
+          {...field}
+          type="number"
+          min={min}
+          max={max}
+          step={1}
+          style={{ inlineSize: `${Math.max(3, String(max).length + 1)}ch` }}
+          value={text}
+          aria-invalid={taken === null || undefined}
+          aria-describedby={
+            [field['aria-describedby'], taken === null && reasonId].filter(Boolean).join(' ') || undefined
+          }
+          onChange={event => edit(event.target.value)}
+          onKeyDown={onKeyDown}
+          onBlur={() => commit(taken)}
+          // A turn of the wheel scrolls the pane. It never changes a setting on its way.
+          onWheel={event => event.currentTarget.blur()}
+        />
+        <StepButton sign="plus" disabled={rest.disabled || value >= max} onStep={() => move(step)} />
+      </span>
+      {taken === null && (
+        <span id={reasonId} className="refusal" role="alert">
+          {boundsSentence({ min, max })}
+        </span>
+      )}
+    </span>
+  )
+}
+
+/** For the pointer: the keyboard has the arrows, which a screen reader knows of. */
+function StepButton({ sign, disabled, onStep }: { sign: 'minus' | 'plus'; disabled?: boolean; onStep: () => void }) {
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-hidden="true"
+      disabled={disabled}
+      onMouseDown={event => event.preventDefault()}
+      onClick={onStep}
+    >
+      <Sign name={sign} />
+    </button>
+  )
+}
