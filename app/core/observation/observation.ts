@@ -10,7 +10,9 @@ import type {
   TabPhase,
   WorkspaceSnapshot,
 } from '../../shared/observation.ts'
+import { messageOf } from '../engine/message-of.ts'
 import { type ChangeRecord, changes, deepEqual } from './changes.ts'
+import { legFailure } from './observer-failures.ts'
 import { ObservationRecording, type RecordEntry } from './recording.ts'
 
 /** The core's record of one game client, shared by reference: only the store and the observation tick change it. */
@@ -127,8 +129,7 @@ export class ObservationStore {
   }
 
   fail(client: ObservedClient, error: unknown): void {
-    const message = error instanceof Error ? error.message : String(error)
-    this.complete(client, { ok: false, code: 'OBSERVATION_FAILED', message })
+    this.complete(client, legFailure('OBSERVATION_FAILED', messageOf(error)))
   }
 
   marker(pid: number, text: unknown): ClientEvent {

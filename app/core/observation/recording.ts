@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RecordingState, RunMode } from '../../shared/observation.ts'
+import { messageOf } from '../engine/message-of.ts'
 
 /** One line of evidence; the recording adds the format version, the sequence number and the time. */
 export type RecordEntry = { kind: string } & Record<string, unknown>
@@ -83,7 +84,7 @@ export class ObservationRecording {
 
   #fail(error: unknown): void {
     this.#file = null
-    this.#error = `Recording stopped: ${error instanceof Error ? error.message : error}`
+    this.#error = `Recording stopped: ${messageOf(error)}`
     this.#options.onChange()
   }
 

@@ -1,0 +1,111 @@
+import { spawn as realSpawn } from 'node:child_process'
+import { join } from 'node:path'
+
+export interface AttachOptions {
+  demo: boolean
+  /** Holds the folder `scripts` with the attach script. */
+  projectRoot: string
+  nativeDirectory?: string
+  log: (line: string) => void
+  spawn?: typeof realSpawn
+  now?: () => number
+}
+
+interface Entry {
+  attempts: number
+  /** From when the next run is due; never again once the pid is done or given up. */
+  next: number
+}
+
+interface Run {
+  exitCode: number | null
+  output: string
+  startError?: Error
+}
+
+const RETRY_DELAYS_MS = [2000, 10_000, 30_000, 60_000]
+const DONE_EXIT_CODES = [0, 2]
+
+export function createAttachChecks(options: AttachOptions): AttachChecks | null {
+  return options.demo ? null : new AttachChecks(options)
+}
+
+/** Runs the attach script once for each game process, one at a time, and a failed run a few times more. */
+export class AttachChecks {
+  readonly #options: AttachOptions
+  readonly #now: () => number
+  readonly #entries = new Map<number, Entry>()
+  #running = false
+  #stopped = false
+
+  constructor(options: AttachOptions) {
+    this.#options = options
+    this.#now = options.now ?? Date.now
+  }
+
+  /** Takes the pids of a process listing. Retries have no timer of their own: each listing looks what is due. */
+  sync(pids: ReadonlySet<number>): void {
+    if (this.#stopped) return
+    for (const pid of this.#entries.keys()) if (!pids.has(pid)) this.#entries.delete(pid)
+    for (const pid of pids) if (!this.#entries.has(pid)) this.#entries.set(pid, { attempts: 0, next: 0 })
+    this.#checkNext()
+  }
+
+  forget(pid: number): void {
+    this.#entries.delete(pid)
+  }
+
+  /** A run that is going on ends by itself: a helper that is only half attached could harm the game. */
+  stop(): void {
+    this.#stopped = true
+    this.#entries.clear()
+  }
+
+  #checkNext(): void {
+    if (this.#running || this.#stopped) return
+    const due = [...this.#entries].find(([, { next }]) => this.#now() >= next)
+    if (!due) return
+    const [pid, entry] = due
+    entry.attempts++
+    this.#running = true
+    this.#run(pid).then(run => {
+      this.#running = false
+      if (this.#stopped) return
+      this.#judge(pid, entry, run)
+      this.#checkNext()
+    })
+  }
+
+  #run(pid: number): Promise<Run> {
+    const { projectRoot, nativeDirectory, spawn = realSpawn } = this.#options
+    const script = join(projectRoot, 'scripts', 'Attach-RaidClients.ps1')
+    const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-File', script]
+    args.push('-Quiet', '-ClientPid', String(pid))
+    if (nativeDirectory) args.push('-NativeDirectory', nativeDirectory)
+    return new Promise<Run>(resolve => {
+      let output = ''
+      const collect = (text: string) => {
+        output += text
+      }
+      const child = spawn('powershell.exe', args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
+      child.stdout.setEncoding('utf8').on('data', collect)
+      child.stderr.setEncoding('utf8').on('data', collect)
+      child.once('error', startError => resolve({ exitCode: null, output, startError }))
+      child.once('close', exitCode => resolve({ exitCode, output }))
+    }).catch(startError => ({ exitCode: null, output: '', startError }))
+  }
+
+  #judge(pid: number, entry: Entry, { exitCode, output, startError }: Run): void {
+    const { log } = this.#options
+    const lines = output.split(/\r?\n/).flatMap(line => line.trim() || [])
+    for (const line of lines) log(line)
+    if (this.#entries.get(pid) !== entry) return
+    entry.next = Number.POSITIVE_INFINITY
+    if (DONE_EXIT_CODES.includes(exitCode as number)) return
+    const cause = startError?.message ?? lines.at(-1) ?? `exit ${exitCode}`
+    const delay = RETRY_DELAYS_MS[entry.attempts - 1]
+    if (delay) entry.next = this.#now() + delay
+    const consequence = delay ? `retry in at least ${delay / 1000}s` : 'no retries remain'
+    log(`Raid PID ${pid}: helper check failed (${cause}); ${consequence}.`)
+  }
+}
