@@ -33,14 +33,23 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 
 /** A shape from any yes/no rule; `kind` completes the sentence "<path> is not ...". */
 export function rule<T>(kind: string, holds: (value: unknown) => boolean): Shape<T> {
-  const fault: Fault = Object.freeze({ at: '', says: (path: string) => `${path} is not ${kind}` })
+  const fault = isNot(kind)
   return { fault: value => (holds(value) ? null : fault) }
 }
 
-export const boolean = rule<boolean>('a boolean', value => typeof value === 'boolean')
-export const string = rule<string>('a string', value => typeof value === 'string')
+function isNot(kind: string): Fault {
+  return Object.freeze({ at: '', says: (path: string) => `${path} is not ${kind}` })
+}
+
+const notBoolean = isNot('a boolean')
+const notString = isNot('a string')
+const notInteger = isNot('an integer')
+
+// These three see nearly every value of a large body, so they go without the call that `rule` adds.
+export const boolean: Shape<boolean> = { fault: value => (typeof value === 'boolean' ? null : notBoolean) }
+export const string: Shape<string> = { fault: value => (typeof value === 'string' ? null : notString) }
 /** Any whole number, whatever its size. */
-export const integer = rule<number>('an integer', Number.isInteger)
+export const integer: Shape<number> = { fault: value => (Number.isInteger(value) ? null : notInteger) }
 
 /** A whole number that a double holds exactly, within bounds. */
 export function integerIn(min: number, max: number = Number.MAX_SAFE_INTEGER): Shape<number> {
@@ -77,33 +86,43 @@ export function either<A, B>(first: Shape<A>, second: Shape<B>): Shape<A | B> {
   return { fault: value => first.fault(value) && second.fault(value) }
 }
 
-export interface ListBounds {
+export interface ListBounds<T> {
   min?: number
   max?: number
   /** No two elements may share this key; `true` compares the elements themselves. */
-  distinct?: true | ((element: never) => unknown)
+  distinct?: true | ((element: T) => unknown)
 }
 
 export function list<T>(
   element: Shape<T>,
-  { min = 0, max = Number.POSITIVE_INFINITY, distinct }: ListBounds = {},
+  { min = 0, max = Number.POSITIVE_INFINITY, distinct }: ListBounds<NoInfer<T>> = {},
 ): Shape<T[]> {
-  const notList: Fault = { at: '', says: path => `${path} is not an array` }
+  const notList = isNot('an array')
   const wrongLength: Fault = { at: '', says: path => `${path} does not hold ${min} to ${max} entries` }
   const repeated: Fault = { at: '', says: path => `${path} holds an entry twice` }
-  const keyOf = distinct === true ? (value: unknown) => value : (distinct as ((value: unknown) => unknown) | undefined)
+  const keyOf = distinct === true ? (element: T) => element : distinct
   return {
     fault(value) {
       if (!Array.isArray(value)) return notList
       if (value.length < min || value.length > max) return wrongLength
       for (let index = 0; index < value.length; index++) {
         const fault = element.fault(value[index])
-        if (fault) return { ...fault, at: `[${index}]${fault.at}` }
+        if (fault) return inside(`[${index}]`, fault)
       }
-      if (keyOf && new Set(value.map(keyOf)).size !== value.length) return repeated
-      return null
+      return keyOf && holdsRepeat(value, keyOf) ? repeated : null
     },
   }
+}
+
+/** Whether two items share a key. Ascending numbers, as most lists of ids are, settle it without a set. */
+export function holdsRepeat<T>(items: T[], keyOf: (item: T) => unknown): boolean {
+  let highest = Number.NEGATIVE_INFINITY
+  for (const item of items) {
+    const key = keyOf(item)
+    if (typeof key !== 'number' || !(key > highest)) return new Set(items.map(keyOf)).size !== items.length
+    highest = key
+  }
+  return false
 }
 
 type Members = Record<string, Shape<unknown> | OptionalMember<unknown>>
@@ -130,29 +149,44 @@ export interface RecordShape<M extends Members> extends Shape<RecordOf<M>> {
   readonly members: M
 }
 
-/** Exactly these members: unknown ones are found first, then missing ones, then each value in order. */
+/**
+ * Exactly these members: unknown ones are found first, then missing ones, then each value in order.
+ * One walk settles it all; it is quickest where the value holds its members in the declared order.
+ */
 export function record<const M extends Members>(members: M): RecordShape<M> {
-  const rows = Object.entries(members).map(([name, member]) => ({
+  const rows = Object.entries(members).map(([name, member], place) => ({
     name,
+    place,
     required: !('optional' in member),
     shape: 'optional' in member ? member.optional : member,
   }))
-  const known = new Set(rows.map(row => row.name))
+  const rowOf = new Map(rows.map(row => [row.name, row]))
   return {
     members,
     fault(value) {
       if (!isRecord(value)) return notRecord
-      for (const name in value) if (!known.has(name)) return { at: `.${name}`, says: path => `unknown member ${path}` }
-      for (const { name, required } of rows)
-        if (required && !Object.hasOwn(value, name)) return { at: `.${name}`, says: path => `missing member ${path}` }
-      for (const { name, shape } of rows) {
-        if (!Object.hasOwn(value, name)) continue
-        const fault = shape.fault(value[name])
-        if (fault) return { ...fault, at: `.${name}${fault.at}` }
+      let present = 0
+      let first: Fault | null = null
+      let firstPlace = rows.length
+      for (const name in value) {
+        const next = rows[present++]
+        const row = next?.name === name ? next : rowOf.get(name)
+        if (!row) return { at: `.${name}`, says: path => `unknown member ${path}` }
+        const fault = row.shape.fault(value[name])
+        if (fault && row.place < firstPlace) {
+          first = inside(`.${name}`, fault)
+          firstPlace = row.place
+        }
       }
-      return null
+      const missing = present < rows.length && rows.find(row => row.required && !Object.hasOwn(value, row.name))
+      return missing ? { at: `.${missing.name}`, says: path => `missing member ${path}` } : first
     },
   }
 }
 
-const notRecord: Fault = { at: '', says: path => `${path} is not an object` }
+const notRecord = isNot('an object')
+
+/** The fault of a part, seen from the whole. */
+function inside(step: string, fault: Fault): Fault {
+  return { ...fault, at: step + fault.at }
+}

@@ -1,0 +1,47 @@
+import { faultText, isRecord } from '../../shared/shape.ts'
+import { ENGINE_API_VERSION, type SnapshotEnvelope, snapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { checkAccount } from './snapshot-rules/account.ts'
+import { checkActionGateGrammar } from './snapshot-rules/action-gate.ts'
+import { checkFamilyGrammar } from './snapshot-rules/arena.ts'
+import { checkCapabilityConsistency, checkCapabilityGrammar } from './snapshot-rules/capabilities.ts'
+import { checkQuestsGrammar } from './snapshot-rules/quests.ts'
+import { checkRosterGrammar } from './snapshot-rules/roster.ts'
+import { checkViewsGrammar } from './snapshot-rules/views.ts'
+
+export { ENGINE_API_VERSION, READ_CAPABILITY_IDS } from '../../shared/snapshot/snapshot.ts'
+export { utcKey } from '../../shared/snapshot/utc.ts'
+export { RSL_HELPER_ACCOUNT_KEY } from './snapshot-rules/account.ts'
+
+export type SnapshotFault =
+  { code: 'ENGINE_API_VERSION_MISMATCH'; actual: string } | { code: 'ENGINE_SCHEMA_INVALID'; reason: string }
+
+/**
+ * The one gate for what an engine says about a game client: null lets the body through as it is,
+ * anything else refuses the whole of it and names the first rule that it breaks.
+ */
+export function validateSnapshot(body: unknown, requestPid: number): SnapshotFault | null {
+  if (isRecord(body) && body.engine_api_version !== ENGINE_API_VERSION)
+    return { code: 'ENGINE_API_VERSION_MISMATCH', actual: JSON.stringify(body.engine_api_version) ?? 'missing' }
+  const reason = checkValue(body) ?? checkRules(body as SnapshotEnvelope, requestPid)
+  return reason === null ? null : { code: 'ENGINE_SCHEMA_INVALID', reason }
+}
+
+function checkValue(body: unknown): string | null {
+  return isRecord(body) ? faultText(snapshotEnvelope, body, 'envelope') : '200 body is not a JSON object'
+}
+
+function checkRules({ ok, pid, action_gate: gate, state }: SnapshotEnvelope, requestPid: number): string | null {
+  if (!ok) return '200 body carries ok !== true'
+  if (pid !== requestPid) return `envelope pid ${pid} disagrees with the requested pid ${requestPid}`
+  if (state.Pid !== requestPid) return `state.Pid ${state.Pid} disagrees with the requested pid ${requestPid}`
+  return (
+    (state.Account && checkAccount(state.Account)) ??
+    checkActionGateGrammar(gate) ??
+    checkFamilyGrammar(state) ??
+    checkQuestsGrammar(state) ??
+    checkRosterGrammar(state) ??
+    checkViewsGrammar(state) ??
+    checkCapabilityGrammar(state.Capabilities) ??
+    checkCapabilityConsistency(state)
+  )
+}
