@@ -1,0 +1,63 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { chmodSync, copyFileSync, mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { fileURLToPath } from 'node:url'
+import { type Scenario, writeScenario } from './scenario.ts'
+
+/** What the game plays the part of, under the names by which the core starts them. */
+const programs = { listing: 'tasklist', scriptHost: 'powershell.exe', engine: 'Corvane.Engine.Cli.exe' }
+
+export interface SimulatedGame {
+  /** What a core's environment needs to find this game in place of a real one. */
+  environment: Record<string, string>
+  /** May be rewritten at any time; see `Scenario`. */
+  scenarioFile: string
+  /** One JSON object a line for every start and every request. */
+  logFile: string
+  stop(): Promise<void>
+}
+
+/** Starts a simulated game that ends with this process at the latest. */
+export async function startGame(scenario: Scenario): Promise<SimulatedGame> {
+  const folder = mkdtempSync(join(tmpdir(), 'corvane-game-'))
+  const scenarioFile = join(folder, 'scenario.json')
+  writeScenario(scenarioFile, scenario)
+  const programFolder = join(folder, 'programs')
+  mkdirSync(programFolder)
+  for (const name of Object.values(programs)) placeStandIn(join(programFolder, name))
+
+  const main = fileURLToPath(new URL('main.ts', import.meta.url))
+  const game = spawn(process.execPath, [main, folder], { stdio: ['pipe', 'pipe', 'inherit'] })
+  const [port] = await Promise.race([once(createInterface(game.stdout), 'line'), once(game, 'exit').then(failToStart)])
+  // The game must not hold up the end of this process.
+  game.unref()
+  for (const stream of [game.stdin, game.stdout]) (stream as unknown as { unref(): void }).unref()
+
+  return {
+    environment: {
+      CORVA_GAME_PORT: port,
+      CORVA_ENGINE_EXE_PATH: join(programFolder, programs.engine),
+      PATH: `${programFolder}${delimiter}${process.env.PATH}`,
+    },
+    scenarioFile,
+    logFile: join(folder, 'log.jsonl'),
+    async stop() {
+      game.ref()
+      const ended = once(game, 'exit')
+      game.stdin.end()
+      await ended
+    },
+  }
+}
+
+function placeStandIn(path: string): void {
+  copyFileSync(new URL('stand-in.sh', import.meta.url), path)
+  chmodSync(path, 0o755)
+}
+
+function failToStart(): never {
+  throw new Error('The simulated game did not start.')
+}

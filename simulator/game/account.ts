@@ -1,0 +1,132 @@
+import type {
+  ArenaInboxItem,
+  ArenaOpponent,
+  QuestRow,
+  RosterHeroObservation,
+} from '../../app/shared/snapshot/snapshot.ts'
+import { createOpponents } from './arena.ts'
+import { createChampions } from './champions.ts'
+import { Chance } from './chance.ts'
+import { DAY, MINUTE, midnightAfter, midnightBefore, SECOND, stamp } from './clock.ts'
+import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
+import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
+import { advanceQuest, openQuests } from './quests.ts'
+import { resource, Stock, stockedTypes } from './stock.ts'
+
+/** One account of the game, all of it. Whatever happens to it is a function on this record. */
+export interface Account {
+  readonly id: number
+  name: string
+  level: number
+  isLively: boolean
+  /** The time until which everything here has happened. */
+  livedUntil: number
+  readonly chance: Chance
+  readonly stock: Stock
+  champions: RosterHeroObservation[]
+  quests: QuestRow[]
+  classicOpponents: ArenaOpponent[]
+  tagOpponents: ArenaOpponent[]
+  inbox: ArenaInboxItem[]
+  playtimeCollected: number
+  demonLord: DemonLord
+  doomTower: DoomTower
+  nextBattleAt: number
+}
+
+/** The last playtime reward of a day unlocks after this time. */
+export const PLAYTIME = 150 * MINUTE
+export const PLAYTIME_REWARDS = 10
+
+const CAMPAIGN_QUESTS = [110102, 110103]
+const CAMPAIGN_ENERGY = 8
+const BATTLE_TIME = 20 * SECOND
+
+export interface AccountTraits {
+  name: string
+  level: number
+  isLively: boolean
+  champions: number
+}
+
+/** An account as it stands at `now`: its day began at midnight, whenever the game was started. */
+export function createAccount(id: number, traits: AccountTraits, now: number): Account {
+  const chance = new Chance(id)
+  const morning = midnightBefore(now)
+  const account: Account = {
+    id,
+    name: traits.name,
+    level: traits.level,
+    isLively: traits.isLively,
+    livedUntil: morning,
+    chance,
+    stock: new Stock(),
+    champions: createChampions(chance, traits.champions),
+    quests: [],
+    classicOpponents: createOpponents(chance, 1),
+    tagOpponents: createOpponents(chance, 3),
+    inbox: [],
+    playtimeCollected: 0,
+    demonLord: createDemonLord(morning),
+    doomTower: createDoomTower(morning),
+    nextBattleAt: now - chance.between(2, 30) * BATTLE_TIME,
+  }
+  for (const type of stockedTypes) account.stock.set(type, chance.between(0, 400), morning)
+  account.stock.set(resource.silver, chance.between(2_000_000, 40_000_000), morning)
+  account.stock.set(resource.gem, chance.between(50, 3000), morning)
+  for (const difficulty of [1, 2] as const) account.doomTower.passed[difficulty].floors = chance.between(0, 120)
+  beginDay(account, morning)
+  liveUntil(account, now)
+  return account
+}
+
+/** Lets time pass for an account: everything that comes by itself comes now. */
+export function liveUntil(account: Account, now: number): void {
+  for (let midnight = midnightAfter(account.livedUntil); midnight <= now; midnight += DAY) beginDay(account, midnight)
+  account.stock.growUntil(now)
+  if (periodStart(now) !== account.demonLord.periodStart) account.demonLord = createDemonLord(now)
+  if (rotationOf(now) !== account.doomTower.rotation) account.doomTower = createDoomTower(now)
+  account.inbox = account.inbox.filter(item => Date.parse(item.ExpiresUtc) > now)
+  if (account.isLively) play(account, now)
+  account.livedUntil = now
+}
+
+/** What midnight brings: the day's keys, new quests and a gift in the inbox. */
+function beginDay(account: Account, midnight: number): void {
+  const { stock, chance } = account
+  stock.set(resource.doomTowerGoldKey, 10, midnight)
+  stock.set(resource.doomTowerSilverKey, 10, midnight)
+  stock.set(resource.fortressKey, 6, midnight)
+  stock.set(resource.cursedCityKey, 8, midnight)
+  stock.set(resource.distortedEnergy, 20, midnight)
+  for (const crypt of openCrypts(midnight)) stock.set(crypt, 12, midnight)
+  account.quests = openQuests(account.quests, midnight)
+  account.playtimeCollected = 0
+  account.inbox.push({
+    ItemId: midnight / DAY,
+    ResourceTypeId: chance.oneOf([resource.classicToken, resource.tagToken, resource.liveToken]),
+    Tokens: chance.oneOf([5, 10]),
+    ExpiresUtc: stamp(midnight + 3 * DAY),
+  })
+}
+
+/** The crypts that are open on the day of `now`, by the type of their keys: five of fifteen, in turn. */
+export function openCrypts(now: number): number[] {
+  const first = (midnightBefore(now) / DAY) % 3
+  return Array.from({ length: 16 }, (_, index) => 501 + index).filter(
+    (crypt, index) => crypt !== 504 && index % 3 === first,
+  )
+}
+
+/** What the owner of a lively account does: fight while there is energy, and take every playtime reward. */
+function play(account: Account, now: number): void {
+  for (; account.nextBattleAt <= now; account.nextBattleAt += BATTLE_TIME) winBattle(account, now)
+  const unlocked = Math.floor((now - midnightBefore(now)) / (PLAYTIME / PLAYTIME_REWARDS))
+  account.playtimeCollected = Math.min(PLAYTIME_REWARDS, unlocked)
+}
+
+function winBattle(account: Account, now: number): void {
+  if (!account.stock.spend(resource.energy, CAMPAIGN_ENERGY, now)) return
+  account.stock.gain(resource.silver, account.chance.between(4000, 12_000), now)
+  for (const quest of account.quests) if (CAMPAIGN_QUESTS.includes(quest.PrototypeId)) advanceQuest(quest, 1, now)
+}

@@ -1,0 +1,22 @@
+import type { ArenaOpponent } from '../../app/shared/snapshot/snapshot.ts'
+import type { Chance } from './chance.ts'
+
+/** The ten opponents of one arena page; a tag team brings three teams. */
+export function createOpponents(chance: Chance, teams: 1 | 3): ArenaOpponent[] {
+  return Array.from({ length: 10 }, (_, index) => {
+    const id = chance.between(1_000_000, 9_999_999)
+    const power = 1000 * chance.between(90, 420)
+    return {
+      Index: index,
+      Id: id,
+      Name: `Player ${id}`,
+      TeamPower: power,
+      Points: chance.between(2000, 3200),
+      HeroTypeIds: Array.from({ length: 4 * teams }, () => 10 * chance.between(1, 820) + 6),
+      Clan: chance.happens(0.8) ? `Clan ${chance.between(1, 900)}` : null,
+      PowerShown: `${power / 1000}K`,
+      TeamsPower: power * teams,
+      Status: 0,
+    }
+  })
+}

@@ -1,0 +1,59 @@
+import type { DemonLordDifficulty, DemonLordState } from '../../app/shared/snapshot/snapshot.ts'
+import { DAY, HOUR, midnightBefore, stamp } from './clock.ts'
+import { resource, type Stock } from './stock.ts'
+
+const BOSS_HOUR = 10 * HOUR
+const HIGHEST = 5
+
+/** What the account did to the Demon Lord in one boss period. */
+export interface DemonLord {
+  periodStart: number
+  attacks: Partial<Record<number, NonNullable<DemonLordDifficulty['OwnAttack']>>>
+}
+
+export function periodStart(now: number): number {
+  return midnightBefore(now - BOSS_HOUR) + BOSS_HOUR
+}
+
+export function createDemonLord(now: number): DemonLord {
+  return { periodStart: periodStart(now), attacks: {} }
+}
+
+export function readDemonLord(demonLord: DemonLord, stock: Stock, now: number): DemonLordState {
+  const nextKeyAt = stock.nextAt(resource.demonLordKey)
+  const nextPeriod = stamp(demonLord.periodStart + DAY)
+  return {
+    StartTimeUtc: stamp(demonLord.periodStart),
+    NextRefreshTimeUtc: nextPeriod,
+    BossPeriodTimeUtc: nextPeriod,
+    NextKeyAtUtc: nextKeyAt === null ? null : stamp(nextKeyAt),
+    PendingChestDifficultyCount: 0,
+    MaxUnlockedId: HIGHEST,
+    MaxBossKeys: 2,
+    Difficulties: [3, 4, 5].map(difficulty => readDifficulty(demonLord, difficulty, now)),
+    Error: null,
+  }
+}
+
+/** The clan fights all day: the boss loses health evenly through its period. */
+function readDifficulty({ periodStart, attacks }: DemonLord, difficulty: number, now: number): DemonLordDifficulty {
+  const fullHealth = 640_000_000 * (difficulty - 1)
+  const damage = Math.floor(fullHealth * 0.9 * ((now - periodStart) / DAY))
+  return {
+    DifficultyId: difficulty,
+    HealthLeft: fullHealth - damage,
+    DamageTaken: damage,
+    Revision: Math.floor((now - periodStart) / HOUR),
+    Element: 1 + ((periodStart / DAY + difficulty) & 3),
+    OwnAttack: attacks[difficulty] ?? null,
+    Chests: [3, 4].map(range => ({
+      RangeId: range,
+      MinDamage: Math.floor(chestDamage(difficulty) * (range === 4 ? 1 : 2 / 3)),
+      RewardTypeId: range + 1,
+    })),
+  }
+}
+
+function chestDamage(difficulty: number): number {
+  return { 3: 15_000_000, 4: 28_000_000, 5: 70_280_000 }[difficulty] ?? 6_000_000
+}

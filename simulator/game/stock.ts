@@ -1,0 +1,85 @@
+import type { ResourceBalance } from '../../app/shared/snapshot/snapshot.ts'
+import names from '../../app/ui/words/resource-names.json' with { type: 'json' }
+import { HOUR, MINUTE } from './clock.ts'
+
+/** The resource types that the game itself acts on. */
+export const resource = {
+  energy: 1,
+  silver: 2,
+  classicToken: 3,
+  gem: 4,
+  tagToken: 6,
+  liveToken: 7,
+  demonLordKey: 300,
+  battleTicket: 400,
+  doomTowerGoldKey: 700,
+  doomTowerSilverKey: 701,
+  fortressKey: 1101,
+  cursedCityKey: 1301,
+  distortedEnergy: 10000,
+} as const
+
+/** Every resource type that the game knows. */
+export const stockedTypes = Object.keys(names).map(Number)
+
+export function balance(type: number, amount: number): ResourceBalance {
+  return { ResourceTypeId: type, Name: (names as Record<string, string>)[type] ?? null, Amount: amount }
+}
+
+/** What comes back on its own, one by one, up to a cap. */
+const growth: Record<number, { cap: number; every: number }> = {
+  [resource.energy]: { cap: 130, every: 3 * MINUTE },
+  [resource.classicToken]: { cap: 10, every: HOUR },
+  [resource.tagToken]: { cap: 10, every: HOUR },
+  [resource.liveToken]: { cap: 5, every: 3 * HOUR },
+  [resource.demonLordKey]: { cap: 2, every: 6 * HOUR },
+}
+
+/** Everything of an account that is counted, by resource type. */
+export class Stock {
+  readonly #amounts = new Map<number, number>()
+  /** When the next one of a growing resource arrives; absent at its cap. */
+  readonly #nextAt = new Map<number, number>()
+
+  amount(type: number): number {
+    return this.#amounts.get(type) ?? 0
+  }
+
+  nextAt(type: number): number | null {
+    return this.#nextAt.get(type) ?? null
+  }
+
+  /** Every resource that the account ever had, by ascending type. */
+  entries(): [type: number, amount: number][] {
+    return [...this.#amounts].sort(([a], [b]) => a - b)
+  }
+
+  set(type: number, amount: number, now: number): void {
+    this.#amounts.set(type, amount)
+    const grows = growth[type]
+    if (!grows) return
+    if (amount >= grows.cap) this.#nextAt.delete(type)
+    else if (!this.#nextAt.has(type)) this.#nextAt.set(type, now + grows.every)
+  }
+
+  gain(type: number, amount: number, now: number): void {
+    this.set(type, this.amount(type) + amount, now)
+  }
+
+  /** Whether there was enough; otherwise nothing is spent. */
+  spend(type: number, amount: number, now: number): boolean {
+    if (this.amount(type) < amount) return false
+    this.set(type, this.amount(type) - amount, now)
+    return true
+  }
+
+  growUntil(now: number): void {
+    for (const [type, nextAt] of this.#nextAt) {
+      const { cap, every } = growth[type] as { cap: number; every: number }
+      const arrived = Math.min(cap - this.amount(type), Math.floor((now - nextAt) / every) + 1)
+      if (arrived <= 0) continue
+      this.#nextAt.set(type, nextAt + arrived * every)
+      this.gain(type, arrived, now)
+    }
+  }
+}

@@ -1,0 +1,32 @@
+import { rmSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { Game } from './game/game.ts'
+import { GameLog } from './log.ts'
+import { play } from './programs.ts'
+import { ScenarioFile } from './scenario.ts'
+import { serveStandIns } from './stand-in.ts'
+
+/**
+ * The process of one simulated game. It lives as long as its standard input is open: whatever way the process ends
+ * that started it, the game ends with it and takes its folder along.
+ */
+const folder = process.argv[2] as string
+const log = new GameLog(`${folder}/log.jsonl`)
+const scenario = new ScenarioFile(`${folder}/scenario.json`, reason => log.write('broken-scenario', { reason }))
+const game = new Game(() => scenario.current())
+
+const server = await serveStandIns(standIn => {
+  play(standIn, game, log).catch(error => {
+    log.write('fault', { reason: String(error.stack) })
+    standIn.complain(`The simulated game failed: ${error.message}`)
+    standIn.exit(1)
+  })
+})
+
+// A key press that ends the application reaches this process too; its end is up to the application.
+process.on('SIGINT', () => {})
+process.stdin.resume().on('close', () => {
+  rmSync(folder, { recursive: true, force: true })
+  process.exit()
+})
+console.log((server.address() as AddressInfo).port)

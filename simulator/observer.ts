@@ -1,0 +1,79 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Game } from './game/game.ts'
+import { type LegFailure, legs } from './legs.ts'
+import type { GameLog } from './log.ts'
+import type { Departure } from './scenario.ts'
+
+/** The loopback server that an engine observer opens for its one client. */
+export async function openObserver(pid: number, game: Game, log: GameLog): Promise<Server> {
+  const server = createServer(async (request, response) => {
+    const url = new URL(request.url ?? '/', 'http://127.0.0.1')
+    const leg = url.pathname.split('/').at(-1) as string
+    const departure = game.client(pid)?.says.answers?.[leg] ?? {}
+    await delay(departure, response)
+    if (response.closed) return
+    const { status, body } = answer(request, url, pid, game)
+    send(response, status, body, departure)
+    log.write('request', { pid, leg, query: url.search, status: response.statusCode })
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return server
+}
+
+export function portOf(server: Server): number {
+  return (server.address() as AddressInfo).port
+}
+
+/** Ends early when the asking side has hung up. */
+async function delay({ afterMs = 0, never }: Departure, response: ServerResponse): Promise<void> {
+  if (never) await once(response, 'close')
+  else if (afterMs > 0) await Promise.race([wait(afterMs), once(response, 'close')])
+}
+
+function answer(request: IncomingMessage, url: URL, pid: number, game: Game): { status: number; body: unknown } {
+  const [, api, clients, askedPid, leg, ...rest] = url.pathname.split('/')
+  const read = legs[leg as string]
+  if (request.method !== 'GET' || api !== 'api' || clients !== 'clients' || !read || rest.length > 0)
+    return failure(404, 'UNKNOWN_LEG', 'This observer has no such leg.')
+  if (askedPid !== String(pid)) return failure(403, 'NOT_OWNED', `This observer serves PID ${pid}.`)
+  const client = game.client(pid)
+  if (!client) return failure(404, 'CLIENT_GONE', `The game client with PID ${pid} is gone.`)
+  try {
+    return { status: 200, body: read(client, url.searchParams, game.now()) }
+  } catch (error) {
+    const { status = 500, code = 'INTERNAL', message } = error as Partial<LegFailure>
+    return failure(status, code, String(message))
+  }
+}
+
+function failure(status: number, code: string, message: string) {
+  return { status, body: { ok: false, code, message } }
+}
+
+function send(response: ServerResponse, status: number, body: unknown, departure: Departure): void {
+  const departed = departure.set ? setPaths(structuredClone(body), departure.set) : body
+  const chosen = departure.body ?? departed
+  const bytes = Buffer.from(typeof chosen === 'string' ? chosen : JSON.stringify(chosen))
+  response.writeHead(departure.status ?? (departure.body === undefined ? status : 200), {
+    'Content-Type': 'application/json; charset=utf-8',
+    'Content-Length': bytes.length,
+  })
+  if (!departure.breaks) response.end(bytes)
+  else response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy())
+}
+
+/** Sets values by paths such as `state.Account.Level` or `state.Views.0.State`. */
+function setPaths(body: unknown, values: Record<string, unknown>): unknown {
+  for (const [path, value] of Object.entries(values)) {
+    const names = path.split('.')
+    const last = names.pop() as string
+    // biome-ignore lint/suspicious/noExplicitAny: any member of any body may be named.
+    const parent = names.reduce((part: any, name) => part[name], body)
+    parent[last] = value
+  }
+  return body
+}

@@ -1,0 +1,74 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Game } from './game/game.ts'
+import type { GameLog } from './log.ts'
+import { openObserver, portOf } from './observer.ts'
+import type { Departure } from './scenario.ts'
+import type { StandIn } from './stand-in.ts'
+
+/** How often an observer looks whether its client is still there. */
+const WATCH_INTERVAL = 200
+
+/** Plays one started program until it ends. */
+export async function play(standIn: StandIn, game: Game, log: GameLog): Promise<void> {
+  const { program, args } = standIn.start
+  const { name, pid } = identify(program, args)
+  log.write('start', { name, pid, args })
+  standIn.gone.addEventListener('abort', () => log.write('end', { name, pid }))
+  const answers = pid === null ? game.answers : game.client(pid)?.says.answers
+  const departure = answers?.[name] ?? {}
+  if (departure.never) return
+  if (departure.afterMs) await wait(departure.afterMs)
+  if (standIn.gone.aborted) return
+  if (departsWholly(departure)) return depart(standIn, departure)
+  if (name === 'tasklist') return listProcesses(standIn, game)
+  if (name === 'attach') return attach(standIn, game, pid)
+  if (name === 'observe') return observe(standIn, game, log, pid as number)
+  standIn.complain(`The simulated game has no "${args[0]}".`)
+  standIn.exit(1)
+}
+
+/** The name under which a scenario speaks of a program, and the client that it is for. */
+function identify(program: string, args: string[]): { name: string; pid: number | null } {
+  if (program === 'tasklist') return { name: 'tasklist', pid: null }
+  if (program === 'powershell.exe') return { name: 'attach', pid: Number(args[args.indexOf('-ClientPid') + 1]) }
+  return { name: (args[0] ?? '').replace('--', ''), pid: Number(args[1]) }
+}
+
+function departsWholly({ prints, complains, exit }: Departure): boolean {
+  return prints !== undefined || complains !== undefined || exit !== undefined
+}
+
+function depart(standIn: StandIn, { prints, complains, exit }: Departure): void {
+  if (prints !== undefined) standIn.print(prints)
+  if (complains !== undefined) standIn.complain(complains)
+  if (exit !== undefined) standIn.exit(exit)
+}
+
+function listProcesses(standIn: StandIn, game: Game): void {
+  const clients = game.clients()
+  for (const { pid } of clients) standIn.print(`"Raid.exe","${pid}","Console","1","1,482,716 K"\r`)
+  if (clients.length === 0) standIn.print('INFO: No tasks are running which match the specified criteria.\r')
+  standIn.exit(0)
+}
+
+function attach(standIn: StandIn, game: Game, pid: number | null): void {
+  const client = pid === null ? null : game.client(pid)
+  if (client) standIn.print(`PID ${pid}: attached to the simulated game.`)
+  else standIn.complain(`PID ${pid}: no such game client.`)
+  standIn.exit(client ? 0 : 1)
+}
+
+/** Serves its client's legs for as long as the client runs and nobody ends the observer. */
+async function observe(standIn: StandIn, game: Game, log: GameLog, pid: number): Promise<void> {
+  if (!game.client(pid)) return standIn.exit(0)
+  const server = await openObserver(pid, game, log)
+  const watch = setInterval(() => game.client(pid) || standIn.exit(0), WATCH_INTERVAL)
+  const close = () => {
+    clearInterval(watch)
+    server.close()
+    server.closeAllConnections()
+  }
+  if (standIn.gone.aborted) return close()
+  standIn.gone.addEventListener('abort', close)
+  standIn.print(`HOST_READY ${portOf(server)}`)
+}

@@ -1,0 +1,114 @@
+import { readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
+
+/**
+ * What happens in the simulated game from outside: which clients run, who is logged in and which answers go wrong.
+ * It is a JSON file that may change at any time; the next question to the game is answered by what it says then.
+ */
+export interface Scenario {
+  /** The running game clients by process id. One that is taken out has ended. */
+  clients: Record<string, ScenarioClient>
+  /** The game's accounts by account id. */
+  accounts: Record<string, ScenarioAccount>
+  /** Departures of what belongs to no client: `tasklist`. */
+  answers?: Record<string, Departure>
+}
+
+export interface ScenarioClient {
+  /** The account that is logged in; none at the login screen. */
+  account?: number
+  /** Start of the process; another time is another process behind the same id. */
+  startedUtc?: string
+  /** The open screens, by their context classes, in place of where the player would be. */
+  screens?: string[]
+  /**
+   * Departures by name: `observe` and `attach`, the observer's legs (`state`, `roster`, ...) and the engine's commands
+   * without their dashes (`terminate-raid`, ...).
+   */
+  answers?: Record<string, Departure>
+}
+
+export interface ScenarioAccount {
+  name: string
+  level: number
+  /** A lively account is being played by its owner; a quiet one only grows with time. */
+  pace?: 'lively' | 'quiet'
+  /** How many champions it owns. */
+  champions?: number
+  /** Amounts by resource type id; each is set when it is written here, and then lives on. */
+  stock?: Record<string, number>
+}
+
+/** Where one answer departs from what the game would say. */
+export interface Departure {
+  /** It comes so many milliseconds late. */
+  afterMs?: number
+  /** Nothing comes at all, until the asking side gives up. */
+  never?: boolean
+
+  /** A program prints this in its own answer's place; without `exit` it then stays until it is killed. */
+  prints?: string
+  complains?: string
+  exit?: number
+
+  /** The status code of a leg's reply, 200 unless given. */
+  status?: number
+  /** The body of a leg's reply: JSON, or a text that is sent as it is. */
+  body?: unknown
+  /** Single values in the leg's own body, by their paths: `{"state.Account.Level": "high"}`. */
+  set?: Record<string, unknown>
+  /** The connection breaks in the middle of the body. */
+  breaks?: boolean
+}
+
+/** A change of a scenario: what is not named stays, what is null goes. */
+export type Patch<T> = { [K in keyof T]?: Patch<T[K]> | null }
+
+export function patched<T extends object>(value: T, patch: Patch<T>): T {
+  const result = { ...value } as Record<string, unknown>
+  for (const [name, change] of Object.entries(patch)) {
+    if (change === null) delete result[name]
+    else result[name] = isPlain(change) ? patched(asPlain(result[name]), change) : change
+  }
+  return result as T
+}
+
+function isPlain(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+function asPlain(value: unknown): Record<string, unknown> {
+  return isPlain(value) ? value : {}
+}
+
+export function writeScenario(file: string, scenario: Scenario): void {
+  writeFileSync(`${file}.tmp`, JSON.stringify(scenario, null, 2))
+  renameSync(`${file}.tmp`, file)
+}
+
+/** Follows a scenario file; what it says holds from the next question on. */
+export class ScenarioFile {
+  readonly #file: string
+  readonly #onBroken: (reason: string) => void
+  #fingerprint = ''
+  #scenario: Scenario = { clients: {}, accounts: {} }
+
+  constructor(file: string, onBroken: (reason: string) => void) {
+    this.#file = file
+    this.#onBroken = onBroken
+  }
+
+  /** The same object for as long as the file stays the same. A file that cannot be read changes nothing. */
+  current(): Scenario {
+    try {
+      const { mtimeNs, size, ino } = statSync(this.#file, { bigint: true })
+      const fingerprint = `${mtimeNs}:${size}:${ino}`
+      if (fingerprint !== this.#fingerprint) {
+        this.#fingerprint = fingerprint
+        this.#scenario = JSON.parse(readFileSync(this.#file, 'utf8'))
+      }
+    } catch (error) {
+      this.#onBroken((error as Error).message)
+    }
+    return this.#scenario
+  }
+}

@@ -1,0 +1,224 @@
+import {
+  ENGINE_API_VERSION,
+  READ_CAPABILITY_IDS,
+  type ReadCapability,
+  type ReadCapabilityId,
+  type SnapshotAccount,
+  type SnapshotArena,
+  type SnapshotEnvelope,
+  type SnapshotState,
+  type ViewIdentity,
+} from '../app/shared/snapshot/snapshot.ts'
+import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
+import { dateOf, HOUR, midnightAfter, midnightBefore, stamp, ticks } from './game/clock.ts'
+import { readDemonLord } from './game/demon-lord.ts'
+import { readDoomTower } from './game/doom-tower.ts'
+import type { Client } from './game/game.ts'
+import { balance, resource } from './game/stock.ts'
+
+/** The digest of the game's code that every client of this game reports. */
+export const GAME_DIGEST = '5f1a7c0e'.repeat(8)
+
+const NOT_REQUESTED = 'Roster was not requested for this snapshot.'
+
+/** What the engine's reader says about a client. */
+export function readClient(client: Client, now: number): SnapshotEnvelope {
+  return {
+    ok: true,
+    engine_api_version: ENGINE_API_VERSION,
+    reader_version: 'simulated game',
+    pid: client.pid,
+    captured_utc: stamp(now),
+    action_gate: {
+      status: 'unavailable',
+      code: 'ACTION_GATE_UNAVAILABLE',
+      message: 'The simulated game takes no actions.',
+      capabilities: [],
+      flaps: [],
+    },
+    state: readState(client, now),
+  }
+}
+
+/** The same with every champion of the account. */
+export function readClientWithRoster(client: Client, now: number): SnapshotEnvelope {
+  const envelope = readClient(client, now)
+  if (!client.account) return envelope
+  const { id, champions } = client.account
+  Object.assign(envelope.state, {
+    RosterError: null,
+    Roster: { AccountId: id, HeroCount: champions.length, Heroes: champions },
+    Capabilities: envelope.state.Capabilities.map(row => (row.Id === 'roster' ? available('roster') : row)),
+  })
+  return envelope
+}
+
+function readState(client: Client, now: number): SnapshotState {
+  const { pid, startedUtc, account, screens } = client
+  const read = {
+    Account: account && readAccount(account, now),
+    Arena: account && readArena(account, screens),
+    Quests: account && { TotalCount: account.quests.length, Quests: account.quests },
+    Views: screens.map(readView),
+  }
+  return {
+    Pid: pid,
+    StartedUtc: startedUtc,
+    ImagePath: `C:\\Games\\${pid}\\Raid.exe`,
+    ProductVersion: '11.90.1',
+    Foreground: false,
+    Minimized: false,
+    WindowVisible: true,
+    QueryLimitedAllowed: true,
+    ReadMemoryAllowed: true,
+    Status: account ? 'candidate-state-validated' : 'waiting-for-login',
+    Detail: account ? null : 'No account is logged in.',
+    GameAssemblySha256: GAME_DIGEST,
+    AnchorCandidates: account ? 1 : 0,
+    ValidRoots: account ? 1 : 0,
+    ...read,
+    QuestsError: account ? null : 'No account is logged in.',
+    RosterError: NOT_REQUESTED,
+    Roster: null,
+    ViewsError: null,
+    Capabilities: READ_CAPABILITY_IDS.map(id => readCapability(id, read)),
+    Modules: modules,
+  }
+}
+
+function readAccount(account: Account, now: number): SnapshotAccount {
+  const { id, stock } = account
+  const today = midnightBefore(now)
+  const marketSince = now - (now % HOUR)
+  return {
+    AccountId: id,
+    DisplayName: account.name,
+    Level: account.level,
+    RslHelperAccountKey: `um${id}`,
+    Energy: stock.amount(resource.energy),
+    Silver: stock.amount(resource.silver),
+    Gems: stock.amount(resource.gem),
+    ClassicTokens: stock.amount(resource.classicToken),
+    TagTokens: stock.amount(resource.tagToken),
+    LiveTokens: stock.amount(resource.liveToken),
+    FactionWars: {
+      DayUtc: dateOf(now),
+      ValidUntilUtc: stamp(midnightAfter(now)),
+      OpenKeyResourceTypeIds: openCrypts(now),
+      Error: null,
+    },
+    DemonLord: readDemonLord(account.demonLord, stock, now),
+    DoomTower: readDoomTower(account.doomTower, now),
+    ArenaInbox: { AsOfUtc: stamp(now), Error: null, Items: account.inbox },
+    PlaytimeRewards: {
+      Collected: account.playtimeCollected,
+      Total: PLAYTIME_REWARDS,
+      AllUnlockAtUtc: stamp(today + PLAYTIME),
+      ResetAtUtc: stamp(midnightAfter(now)),
+    },
+    MarketStock: { Revision: String(ticks(marketSince)), NextRefreshUtc: stamp(marketSince + HOUR) },
+    ResourceBalances: stock.entries().map(([type, amount]) => balance(type, amount)),
+  }
+}
+
+function readArena(account: Account, screens: readonly string[]): SnapshotArena {
+  const list = (Tag: boolean, Opponents: Account['classicOpponents']) => ({ Tag, Opponents, FreeRefresh: true })
+  const classicOpen = screens.includes('ArenaDialogContext')
+  const tagOpen = screens.includes('Arena3x3DialogContext')
+  const lobbyOpen = screens.includes('LiveArenaDialogContext')
+  return {
+    Classic: classicOpen ? list(false, account.classicOpponents) : null,
+    ClassicError: classicOpen ? null : 'Classic Arena dialog is not open.',
+    Tag: tagOpen ? list(true, account.tagOpponents) : null,
+    TagError: tagOpen ? null : 'Tag Arena dialog is not open.',
+    Squads: null,
+    SquadsError: null,
+    Draft: null,
+    DraftError: null,
+    Finish: null,
+    FinishError: null,
+    LiveLobby: lobbyOpen ? liveLobby : null,
+    LiveLobbyError: lobbyOpen ? null : 'Live Arena lobby is not open.',
+    LiveMatch: null,
+    LiveMatchError: null,
+  }
+}
+
+const liveLobby: SnapshotArena['LiveLobby'] = {
+  LeagueId: 12,
+  HasSchedule: true,
+  WindowOpen: true,
+  ScheduleChangesAtUtc: null,
+  BattleButtonState: 1,
+  BattleButtonEnabled: true,
+  TokenPrice: 1,
+  TestRunActive: false,
+  MatchmakingInProgress: false,
+  MatchmakingRevision: 0,
+  Rewards: [],
+  DailyProgress: { Battles: 0, Victories: 0, RefillTaken: false },
+}
+
+function readView(contextClass: string): ViewIdentity {
+  return {
+    Key: 1000 + [...contextClass].reduce((sum, letter) => sum + letter.charCodeAt(0), 0),
+    State: 1,
+    Visibility: 1,
+    ContextClass: contextClass,
+    GrimForestChestRewardType: null,
+  }
+}
+
+/** Whether this sample carries the part, and if not, why. */
+function readCapability(
+  id: ReadCapabilityId,
+  { Account, Arena, Quests }: Pick<SnapshotState, 'Account' | 'Arena' | 'Quests'>,
+): ReadCapability {
+  const whenOpen = (value: unknown) => (value ? available(id) : inactive(id, 'NOT_OPEN', 'Its screen is not open.'))
+  switch (id) {
+    case 'account':
+      return Account ? available(id) : inactive(id, 'NOT_LOGGED_IN', 'No account is logged in.')
+    case 'views':
+      return available(id)
+    case 'arena.classic':
+      return whenOpen(Arena?.Classic)
+    case 'arena.tag':
+      return whenOpen(Arena?.Tag)
+    case 'arena.squads':
+      return whenOpen(Arena?.Squads)
+    case 'arena.draft':
+      return whenOpen(Arena?.Draft)
+    case 'arena.finish':
+      return whenOpen(Arena?.Finish)
+    case 'quests':
+      return Quests ? available(id) : inactive(id, 'NOT_LOGGED_IN', 'No account is logged in.')
+    case 'roster':
+      return inactive(id, 'NOT_REQUESTED', NOT_REQUESTED)
+    default:
+      return {
+        Id: id,
+        Status: 'unsupported',
+        Code: 'READER_NOT_IMPLEMENTED',
+        Message: `The simulated game has no reader for ${id}.`,
+      }
+  }
+}
+
+function available(Id: ReadCapabilityId): ReadCapability {
+  return { Id, Status: 'available', Code: null, Message: null }
+}
+
+function inactive(Id: ReadCapabilityId, Code: string, Message: string): ReadCapability {
+  return { Id, Status: 'inactive', Code, Message }
+}
+
+const modules = [
+  'Raid.exe',
+  'GameAssembly.dll',
+  ...Array.from({ length: 110 }, (_, index) => `Module${index}.dll`),
+].map((Name, index) => ({
+  Name,
+  Path: `C:\\Games\\Raid\\${Name}`,
+  Base: 0x7ff0_0000_0000 + index * 0x100_0000,
+  Bytes: 0x10_0000 + index * 0x1000,
+}))

@@ -1,0 +1,26 @@
+#!/usr/bin/env bash
+# One end of the simulated game. It stands in for the process listing, the attach script's host and the engine
+# program: it tells the game how it was started and then does what the game says, line by line.
+# Bash alone, because many of these run at once: each starts in about 2 ms and holds next to no memory.
+
+exec 3<>"/dev/tcp/127.0.0.1/$CORVA_GAME_PORT" || exit 1
+
+variables=("${!CORVA_@}")
+{
+  printf '%s\0' "${0##*/}" "$#" "$@" "${#variables[@]}"
+  for name in "${variables[@]}"; do printf '%s=%s\0' "$name" "${!name}"; done
+} >&3
+
+while IFS= read -r line <&3; do
+  text=${line#* }
+  case $line in
+    'print '*) printf '%s\n' "$text" ;;
+    'complain '*) printf '%s\n' "$text" >&2 ;;
+    'read') cat >&3 && printf '\0' >&3 ;;
+    'document') exec cat <&3 ;;
+    'exit '*) exit "$text" ;;
+  esac
+done
+
+# The game itself is over.
+exit 1
