@@ -1,3 +1,4 @@
+import type { ChampionCatalog } from './champions.ts'
 import type { DesktopUpdateStatus } from './desktop-update.ts'
 import type {
   AccountIdentity,
@@ -85,15 +86,15 @@ export const requests = {
   installDesktopUpdate: row('desktop-update:install', { later: true }).of<[], DesktopUpdateStatus>(),
   getClientState: row('observer:client-state').of<[pid: number], LegResult>(),
   getTabs: row('observer:tabs').of<[], TabList>(),
-  terminateRaidClient: row('client:terminate-raid', { sender: true, later: true }).of<Identity, void>(),
+  terminateRaidClient: row('client:terminate-raid', { sender: true }).of<Identity, void>(),
 
   // Observation and champions
   getObservation: row('observer:workspace').of<[], ObservationWorkspace>(),
   getObservationSnapshot: row('observer:workspace:snapshot').of<[sinceVersion: number | null], WorkspaceSnapshot>(),
-  setRecording: row('observer:recording', { later: true }).of<[active: boolean], RecordingState>(),
-  addMarker: row('observer:marker', { later: true }).of<[pid: number, text: string], unknown>(),
-  revealRecordings: row('observer:recordings:reveal', { later: true }).of<[], void>(),
-  getChampionNames: row('bot:champion-names:get', { later: true }).of<[], unknown>(),
+  setRecording: row('observer:recording').of<[active: boolean], RecordingState>(),
+  addMarker: row('observer:marker').of<[pid: number, text: string], void>(),
+  revealRecordings: row('observer:recordings:reveal').of<[], void>(),
+  getChampionNames: row('bot:champion-names:get').of<[], ChampionCatalog | null>(),
   getRoster: row('observer:roster', { admits: 'identity', later: true }).of<Identity, unknown>(),
   getGlyphStock: row('observer:glyph-stock', { admits: 'identity', later: true }).of<
     Identity,
