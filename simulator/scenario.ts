@@ -67,7 +67,8 @@ export function patched<T extends object>(value: T, patch: Patch<T>): T {
   const result = { ...value } as Record<string, unknown>
   for (const [name, change] of Object.entries(patch)) {
     if (change === null) delete result[name]
-    else result[name] = isPlain(change) ? patched(asPlain(result[name]), change) : change
+    else
+      result[name] = isPlain(change) ? patched(asPlain(result[name]), change as Patch<Record<string, unknown>>) : change
   }
   return result as T
 }
