@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
+import { defaultScenario } from './default-scenario.ts'
 import { type Scenario, writeScenario } from './scenario.ts'
 
 /** What the game plays the part of, under the names by which the core starts them. */
@@ -18,6 +19,17 @@ export interface SimulatedGame {
   /** One JSON object a line for every start and every request. */
   logFile: string
   stop(): Promise<void>
+}
+
+/**
+ * On a machine that cannot run the game, this process meets a simulated one from now on.
+ * An engine that the environment names is used as it is, and nothing is simulated.
+ */
+export async function simulateMissingGame(): Promise<void> {
+  if (process.platform === 'win32' || process.env.CORVA_ENGINE_EXE_PATH) return
+  const { environment, scenarioFile } = await startGame(defaultScenario)
+  Object.assign(process.env, environment)
+  console.log(`There is no game on this machine, so one is simulated; ${scenarioFile} says what happens in it.`)
 }
 
 /** Starts a simulated game that ends with this process at the latest. */
