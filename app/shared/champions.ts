@@ -1,0 +1,37 @@
+/** The tables of champions, keyed by champion type id in decimal digits. */
+export type ChampionNameTable = Record<string, string>
+
+/** From 1, common, to 5, legendary, and 6, mythical. */
+export type ChampionRarityTable = Record<string, number>
+
+/** A champion without leader auras is absent. */
+export type ChampionAuraTable = Record<string, AuraRecord[]>
+
+/** What a team leader gives the team. A null condition limits nothing. */
+export interface AuraRecord {
+  /** 1 HP, 2 ATK, 3 DEF, 4 SPD, 5 RES, 6 ACC, 7 C.RATE. */
+  stat: number
+  /** Points when flat, else percent. */
+  amount: number
+  isFlat: boolean
+  /** 1 Campaign, 2 Dungeons, 3 Arena, 5 Faction Crypts, 7 Doom Tower. */
+  area: number | null
+  /** 1 Magic, 2 Force, 3 Spirit, 4 Void. */
+  element: number | null
+  faction: number | null
+  rarity: number | null
+}
+
+/** What the installed game itself says about its champions. */
+export interface ChampionCatalog {
+  names: ChampionNameTable
+  rarity: ChampionRarityTable
+  auras: ChampionAuraTable
+  /** Which file it was read from, and how much was found. */
+  provenance: Record<string, string | number>
+}
+
+/** A champion and its ascensions are one family: the type ids from a multiple of ten on. */
+export function championFamilyBase(typeId: number): number {
+  return typeId < 10 ? typeId : typeId - (typeId % 10)
+}

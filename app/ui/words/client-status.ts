@@ -1,0 +1,53 @@
+import type { LegResult, ObservedClientView } from '../../shared/observation.ts'
+import type { ReadCapabilityStatus, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { formatAge } from './figures.ts'
+
+/** A client's last read is stale when it is older than this. */
+export const STALE_SAMPLE_MS = 5000
+
+export interface ClientStatusBadge {
+  tone: 'ok' | 'warn' | 'error'
+  label: string
+  /** The values on screen come from an old or missing read. */
+  stale: boolean
+}
+
+export const CAPABILITY_STATUS_LABELS: Record<ReadCapabilityStatus, string> = {
+  available: 'available in this sample',
+  inactive: 'inactive — no current value',
+  unsupported: 'unsupported — no reader mapped',
+  error: 'error',
+}
+
+export function describeClientStatus(client: ObservedClientView, now: number): ClientStatusBadge {
+  if (client.phase === 'spawning') return badge('warn', 'spawning')
+  if (client.phase === 'detached') return badge('warn', 'engine detached', true)
+  if (client.phase === 'error') return badge('error', 'spawn failed')
+  if (client.result?.ok === false) return badge('error', client.result.code)
+  const snapshot = okSnapshot(client.result)
+  if (!snapshot) return badge('warn', 'no snapshot yet')
+  const age = sampleAgeMs(client, now)
+  if (age === null) return badge('warn', 'sampled at unknown time', true)
+  if (age > STALE_SAMPLE_MS) return badge('warn', `stale · ${formatAge(age)} old`, true)
+  const status = snapshot.state.Status
+  if (status === 'candidate-state-validated') return badge('ok', 'reading')
+  return badge(status === 'waiting-for-game-module' ? 'warn' : 'error', status)
+}
+
+function badge(tone: ClientStatusBadge['tone'], label: string, stale = false): ClientStatusBadge {
+  return { tone, label, stale }
+}
+
+export function okSnapshot(result: LegResult | null): SnapshotEnvelope | null {
+  return result?.ok ? result.snapshot : null
+}
+
+/** Null when the time of the last read is unknown; a read from the future has age 0. */
+export function sampleAgeMs(client: Pick<ObservedClientView, 'sampledAt'>, now: number): number | null {
+  const sampledAt = Date.parse(client.sampledAt ?? '')
+  return Number.isNaN(sampledAt) ? null : Math.max(0, now - sampledAt)
+}
+
+export function clientDisplayName(client: Pick<ObservedClientView, 'pid' | 'result'>): string {
+  return okSnapshot(client.result)?.state.Account?.DisplayName ?? `Raid ${client.pid}`
+}

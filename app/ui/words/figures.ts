@@ -1,0 +1,50 @@
+/** How the window writes numbers, times and spans of time. A value that was not read is "—". */
+
+const grouped = new Intl.NumberFormat()
+const clock = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit', second: '2-digit' })
+
+export function formatCount(count: number | bigint | null): string {
+  return count === null ? '—' : grouped.format(count)
+}
+
+export function formatMillions(count: number | null): string {
+  return count === null ? '—' : `${(count / 1_000_000).toFixed(2)}M`
+}
+
+/** The local time of day; a text that is no date stays as it is. */
+export function formatClock(iso: string): string {
+  const time = Date.parse(iso)
+  return Number.isNaN(time) ? iso : clock.format(time)
+}
+
+export function formatLocalDateTime(text: string | null): string | null {
+  if (!text) return null
+  const time = Date.parse(text)
+  return Number.isNaN(time) ? text : new Date(time).toLocaleString()
+}
+
+/** Minutes are never folded into hours: "75m 00s". */
+export function formatAge(ms: number): string {
+  const seconds = Math.floor(ms / 1000)
+  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${twoDigits(seconds % 60)}s`
+}
+
+/** The time left as "25:01:01". A second that has begun still counts, and hours go on beyond a day. */
+export function formatCountdown(ms: number): string {
+  const seconds = secondsLeft(ms)
+  return [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60].map(twoDigits).join(':')
+}
+
+/** The time left as "90:00": whole minutes and seconds. */
+export function formatShortCountdown(ms: number): string {
+  const seconds = secondsLeft(ms)
+  return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`
+}
+
+export function twoDigits(count: number): string {
+  return String(count).padStart(2, '0')
+}
+
+function secondsLeft(ms: number): number {
+  return Math.max(0, Math.ceil(ms / 1000))
+}

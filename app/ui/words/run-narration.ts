@@ -1,0 +1,195 @@
+import type { ActionOutcome, ActionResults, ActionRun, ActionSuccess, MarketPurchase } from '../../shared/actions.ts'
+import { formatCount } from './figures.ts'
+import { describeGrimForestLine, GRIM_FOREST_STATUS, type GrimForestStatus } from './grim-forest-words.ts'
+import { lineForm } from './line-form.ts'
+import { BASTION_RETURN, narrateLine } from './line-narrators.ts'
+import { counted, stripCodePrefix } from './phrases.ts'
+import {
+  describeArtifactUpgradeResult,
+  describeCampaignResult,
+  describePostFightGearResult,
+  describeSummonResult,
+  describeTavernResult,
+} from './result-sentences.ts'
+import { SHOP_SETTLEMENT } from './reward-narrators.ts'
+
+/** What a run did, in one sentence. */
+export function describeRun(run: ActionRun): string {
+  const status = run.action === 'grim-forest-daily' ? grimForestStatusLine(run) : null
+  const sentence = (status && describeGrimForestRun(run, status)) ?? describeOwnWords(run)
+  if (run.status === 'not-executed' && !status) return `Not executed. ${sentence}`
+  return run.status === 'uncertain' ? `${sentence} · Unverified outcome recorded` : sentence
+}
+
+/** Null when the run's outcome tells of something else than its status line. */
+function describeGrimForestRun({ outcome }: ActionRun, status: GrimForestReport): string | null {
+  if (!outcome) return describeGrimForestLine(status, status.message)
+  if (!('error' in outcome) || outcome.error.code !== status.code) return null
+  return describeGrimForestLine(status, outcome.error.message)
+}
+
+function describeOwnWords(run: ActionRun): string {
+  if (run.outcome) return describeOutcome(run.outcome)
+  const line = lastOutcomeLine(run)
+  if (line) return narrateLine(line) ?? line
+  return run.status === 'running' ? 'Awaiting result' : 'No result details recorded'
+}
+
+export function describeOutcome(outcome: ActionOutcome): string {
+  if (!('error' in outcome)) return describeSuccess(outcome)
+  const { code, message } = outcome.error
+  const rest = stripCodePrefix(code, message)
+  if (!rest) return code
+  return narrateLine(`${code}: ${rest}`) ?? `${code}: ${rest}`
+}
+
+function describeSuccess(outcome: ActionSuccess): string {
+  switch (outcome.action) {
+    case 'campaign-daily':
+      return describeCampaignResult(outcome.result)
+    case 'tavern-upgrade':
+      return describeTavernResult(outcome.result)
+    case 'artifact-upgrade':
+      return describeArtifactUpgradeResult(outcome.result)
+    case 'post-fight-gear-sell':
+      return describePostFightGearResult(outcome.result)
+    case 'summon-champions':
+      return describeSummonResult(outcome.result)
+    case 'market-shards':
+      return 'kind' in outcome.result ? describePurchase(outcome.result) : describePurchases(outcome.result)
+    case 'demon-lord-fight':
+    case 'demon-lord-daily':
+      return describeDemonLordKey(outcome.result)
+  }
+}
+
+function describePurchase({ state, kind, silver }: MarketPurchase): string {
+  if (state === 'refreshed') return 'Refreshed the Market stock.'
+  return `Bought one ${kind === 1 ? 'Mystery' : 'Ancient'} Shard for ${formatCount(silver)} Silver.`
+}
+
+function describePurchases({ mystery, ancient, silver }: ActionResults['market-shards']): string {
+  const bought = [mystery > 0 && counted(mystery, 'Mystery Shard'), ancient > 0 && counted(ancient, 'Ancient Shard')]
+  const list = bought.filter(Boolean).join(' and ')
+  return list ? `Bought ${list} for ${formatCount(silver)} Silver.` : 'No eligible Market shards this refresh.'
+}
+
+function describeDemonLordKey(result: ActionResults['demon-lord-fight']): string {
+  const { damage, target, targetMet, cumulativeDamage } = result
+  const spent = `Demon Lord spent one key and dealt ${formatCount(damage)}.`
+  if (cumulativeDamage !== undefined)
+    return `${spent} Total damage ${formatCount(cumulativeDamage)} / ${formatCount(target)}.`
+  return `${spent} Target ${formatCount(target)} ${targetMet ? 'met.' : 'missed. Further keys held.'}`
+}
+
+const readShopSettlement = lineForm(SHOP_SETTLEMENT)
+const readPlaytimeSettlement = lineForm(
+  'playtime-rewards: settled claims=<claims:digits>[ (nothing claimable)][ (regular=<regular:inside> plarium=<plarium:inside>)][ remaining=<remaining>]',
+)
+
+/** Whether a succeeded run changed nothing, so that lists may leave it out. */
+export function isNoOpRun(run: ActionRun): boolean {
+  if (run.status !== 'succeeded') return false
+  const line = lastOutcomeLine(run)
+  if (/^multibattle-rewards: idle\/no-op(?: |$)/.test(line)) return true
+  if (/^(?:grim-forest: status=no-?op|cursed-city: status=noop)\b/.test(line)) return true
+  const shop = readShopSettlement(line)
+  if (shop) return Number(shop.claims) === 0 && shop.unsupported === 'none' && shop.remaining === '0'
+  if (/^(?:gem-mine: settled collected=0|(?:classic|tag)-arena-weekly: (?:idle|deferred) amount=0)$/.test(line))
+    return true
+  const gearSold = run.action === 'post-fight-gear-sell' ? soldGear(run, line) : null
+  if (gearSold !== null) return !gearSold
+  const playtime = readPlaytimeSettlement(line)
+  return playtime !== null && Number(playtime.claims) === 0 && (playtime.remaining ?? '0') === '0'
+}
+
+/** Null when the run does not say. */
+function soldGear({ summaries, outcome }: ActionRun, line: string): boolean | null {
+  if (summaries?.some(summary => summary.kind === 'post-fight-gear' && summary.state === 'sold')) return true
+  if (outcome?.action === 'post-fight-gear-sell' && 'result' in outcome) return outcome.result.state === 'sold'
+  return /^post-fight-gear: state=(?:no-gear|kept-all|paused)\b/.test(line) ? false : null
+}
+
+type RunOutput = Pick<ActionRun, 'output'>
+
+/** The line that tells how the run ended, or the empty text. */
+export const lastOutcomeLine = readOnce(output => {
+  let bastionReturn = ''
+  for (const line of linesFromEnd(output)) {
+    if (isOutcomeLine(line)) return line
+    if (!bastionReturn && readBastionReturn(line)) bastionReturn = line
+  }
+  return bastionReturn
+})
+
+const readBastionReturn = lineForm(BASTION_RETURN)
+
+const TECHNICAL_LINE_PREFIXES = [
+  'summary|',
+  'desktop-action:',
+  'action-host:',
+  'game-readback:',
+  'classic-arena-navigation:',
+  'grim-forest-reveal-submit:',
+  'grim-forest-navigation:',
+]
+
+/** What the core itself appends to a run whose outcome is in doubt. */
+const NOT_VERIFIED = 'Command did not verify success. Check the game state in game; nothing was retried.'
+const readUncertainty = lineForm(
+  'Uncertain outcome. Account <account:digits> keeps running; <target> is held until a fresh read reconciles it. Nothing is retried or replayed.',
+)
+
+function isOutcomeLine(line: string): boolean {
+  return (
+    /[a-z\d]/i.test(line) &&
+    !TECHNICAL_LINE_PREFIXES.some(prefix => line.startsWith(prefix)) &&
+    line !== NOT_VERIFIED &&
+    !readUncertainty(line)
+  )
+}
+
+/** Most outputs tell their end in the last few lines, so the rest is not even cut into lines. */
+function* linesFromEnd(output: string): Generator<string> {
+  const text = output.trim()
+  let end = text.length
+  while (end > 0) {
+    const start = text.lastIndexOf('\n', end - 1) + 1
+    yield text.slice(start, end).trim()
+    end = start - 1
+  }
+}
+
+const readGrimForestStatus = lineForm(GRIM_FOREST_STATUS)
+
+/** With what the line before says, when that line begins with the status's code. */
+export interface GrimForestReport extends GrimForestStatus {
+  message?: string
+}
+
+/** The first whole Grim Forest status line of the run. */
+export const grimForestStatusLine = readOnce((output): GrimForestReport | null => {
+  const lines = output.split(/\r?\n/)
+  for (const [index, line] of lines.entries()) {
+    const status = readGrimForestStatus(line)
+    if (!status) continue
+    const before = lines.slice(0, index).findLast(text => text.trim()) ?? ''
+    return before.startsWith(`${status.code}:`) ? { ...status, message: before } : status
+  }
+  return null
+})
+
+/**
+ * Keeps what was read from a run's output for as long as the run and its output stay the same: unchanged runs keep
+ * their objects from one redraw to the next.
+ */
+function readOnce<Reading>(read: (output: string) => Reading): (run: RunOutput) => Reading {
+  const readings = new WeakMap<RunOutput, { output: string; reading: Reading }>()
+  return run => {
+    const kept = readings.get(run)
+    if (kept?.output === run.output) return kept.reading
+    const reading = read(run.output)
+    readings.set(run, { output: run.output, reading })
+    return reading
+  }
+}
