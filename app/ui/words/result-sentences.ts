@@ -50,7 +50,7 @@ const ARTIFACT_STATE_TEXTS: Record<string, string> = {
   'above-limit': 'the cheapest accessory upgrade exceeds the saved silver limit',
 }
 
-export interface CampaignReport extends QuestProgress {
+interface CampaignReport extends QuestProgress {
   stageId: Count
   energy: Count
   energyCost: Count
@@ -66,7 +66,7 @@ export function describeCampaignResult(report: CampaignReport): string {
   )
 }
 
-export interface TavernReport extends QuestProgress {
+interface TavernReport extends QuestProgress {
   heroId: Count
   level: Count
   brewCount: Count
@@ -79,7 +79,7 @@ export function describeTavernResult(report: TavernReport): string {
   )
 }
 
-export interface ArtifactReport extends QuestProgress {
+interface ArtifactReport extends QuestProgress {
   artifactId: Count
   isAccessory: boolean
   rankId: Count
@@ -107,7 +107,7 @@ function stateSentence(subject: string, phrases: Record<string, string>, report:
   return `${subject}: ${phrases[state] ?? `state ${state}`}${progress}.`
 }
 
-export interface GearSaleReport {
+interface GearSaleReport {
   state: string
   examined: Count
   sold: Count
@@ -132,7 +132,7 @@ export function describePostFightGearResult({ state, examined, sold, kept, silve
   }
 }
 
-export interface SummonReport extends QuestProgress {
+interface SummonReport extends QuestProgress {
   shardCount: Count
   summonToReserve: boolean
 }

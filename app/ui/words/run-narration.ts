@@ -163,7 +163,7 @@ function* linesFromEnd(output: string): Generator<string> {
 const readGrimForestStatus = lineForm(GRIM_FOREST_STATUS)
 
 /** With what the line before says, when that line begins with the status's code. */
-export interface GrimForestReport extends GrimForestStatus {
+interface GrimForestReport extends GrimForestStatus {
   message?: string
 }
 
