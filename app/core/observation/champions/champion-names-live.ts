@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync, statSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import type { ChampionCatalog } from '../../../shared/champions.ts'
+import { isRecord } from '../../../shared/shape.ts'
+import { writeDurably } from '../../files/durable-file.ts'
+import { showsSentinels } from './champion-names.ts'
+import { type Candidate, candidateCachePaths, type DecodedFile } from './static-data-files.ts'
+
+const CATALOG_CACHE_VERSION = 1
+
+export function defaultLocalLowRoot(): string {
+  return join(homedir(), 'AppData', 'LocalLow')
+}
+
+/** The installed game's champions, loaded when they are first asked for. Everyone gets the one result of that load. */
+export function championCatalog(diskCache: string): () => Promise<ChampionCatalog | null> {
+  let load: Promise<ChampionCatalog | null> | undefined
+  return () => {
+    load ??= loadLiveChampionNamesAsync({ diskCache })
+    return load
+  }
+}
+
+/** Null when there is no game, or none whose data this build understands. Never fails. */
+export async function loadLiveChampionNamesAsync({
+  root = defaultLocalLowRoot(),
+  diskCache,
+}: {
+  root?: string
+  diskCache: string
+}): Promise<ChampionCatalog | null> {
+  const candidates = candidateCachePaths(root)
+  const [newest] = candidates
+  if (!newest) return null
+  const kept = readDiskCache(diskCache, newest)
+  if (kept) return kept
+  const decoded = await decodeInWorker(candidates)
+  if (decoded) writeDiskCache(diskCache, decoded)
+  return decoded?.result ?? null
+}
+
+/** Null unless the file holds what was decoded from exactly this source, unchanged since. */
+function readDiskCache(diskCache: string, { path, gameVersion }: Candidate): ChampionCatalog | null {
+  try {
+    const { mtimeMs, size } = statSync(path)
+    const kept = JSON.parse(readFileSync(diskCache, 'utf8'))
+    const source = { cacheVersion: CATALOG_CACHE_VERSION, sourcePath: path, gameVersion, mtimeMs, size }
+    const isCurrent = Object.entries(source).every(([name, value]) => kept[name] === value)
+    return isCurrent && isRecord(kept.result.provenance) && showsSentinels(kept.result) ? kept.result : null
+  } catch {
+    return null
+  }
+}
+
+/** A file of up to 128 MB is no work for the event loop. */
+function decodeInWorker(candidates: Candidate[]): Promise<DecodedFile | null> {
+  return new Promise<DecodedFile | null>(resolve => {
+    const worker = new Worker(new URL('./champion-names-worker.ts', import.meta.url), { workerData: candidates })
+    worker.once('message', resolve)
+    worker.once('error', () => resolve(null))
+    worker.once('exit', () => resolve(null))
+  }).catch(() => null)
+}
+
+/** Without the cache the next launch decodes again, which is all that a failure costs. */
+function writeDiskCache(diskCache: string, decoded: DecodedFile): void {
+  const temporary = `${diskCache}.${randomUUID()}.tmp`
+  try {
+    writeDurably(diskCache, JSON.stringify({ cacheVersion: CATALOG_CACHE_VERSION, ...decoded }), temporary)
+  } catch {
+    rm(temporary, { force: true }).catch(() => {})
+  }
+}
