@@ -9,7 +9,6 @@ import { checkRosterGrammar } from './snapshot-rules/roster.ts'
 import { checkViewsGrammar } from './snapshot-rules/views.ts'
 
 export { ENGINE_API_VERSION, READ_CAPABILITY_IDS } from '../../shared/snapshot/snapshot.ts'
-export { utcKey } from '../../shared/snapshot/utc.ts'
 export { RSL_HELPER_ACCOUNT_KEY } from './snapshot-rules/account.ts'
 
 export type SnapshotFault =

@@ -1,4 +1,4 @@
-import { integerIn, list, matching, nullable, oneOf, record, rule, type Shape } from '../../../shared/shape.ts'
+import { boolean, integerIn, list, matching, nullable, oneOf, record, rule, type Shape } from '../../../shared/shape.ts'
 import type {
   LiveDraft,
   LiveFinishOverlay,
@@ -39,6 +39,7 @@ const lobbyRules = {
       { max: 512, distinct: ({ Kind, Id }) => `${Kind} ${Id}` },
     ),
   ),
+  DailyProgress: nullable(record({ Battles: int32, Victories: int32, RefillTaken: boolean })),
 }
 
 const matchRules = {
@@ -83,9 +84,7 @@ const finishRules = { SetupId: setupId, ResultType: battleResult }
 export function checkLiveLobby(lobby: LiveLobby, views: Views): string | null {
   const day = lobby.DailyProgress
   const valid =
-    keeps(lobby, lobbyRules) &&
-    (!day || (int32.fault(day.Battles) === null && day.Victories >= 0 && day.Victories <= day.Battles)) &&
-    shows(views, 'LiveArenaDialogContext')
+    keeps(lobby, lobbyRules) && (!day || day.Victories <= day.Battles) && shows(views, 'LiveArenaDialogContext')
   return valid ? null : 'invalid Live Arena lobby observation'
 }
 
