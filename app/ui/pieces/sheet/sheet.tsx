@@ -1,116 +1,89 @@
-import { useState } from 'react'
-import { Badge, Count } from '../badge.tsx'
-import { Button, IconButton, LinkButton } from '../button.tsx'
-import { Checkbox, RadioGroup, Segmented } from '../choice.tsx'
-import { Entry } from '../entry.tsx'
-import { Field } from '../field.tsx'
-import { Pips, Taper, Track } from '../measure.tsx'
-import { AlertBanner, Loading, StatusLine } from '../message.tsx'
-import { NumberField } from '../number-field.tsx'
-import { Hint } from '../popover.tsx'
-import { Columns, Fold, Section } from '../section.tsx'
-import { Select } from '../select.tsx'
-import { Slip, Word } from '../state.tsx'
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
+import { Segmented } from '../choice.tsx'
 import { Switch } from '../switch.tsx'
-import { BannerTabs } from '../tabs.tsx'
-import { TextField } from '../text-field.tsx'
+import { Accounts } from './accounts.tsx'
+import { Controls, States } from './controls.tsx'
+import { forceStates } from './forced-states.ts'
+import { Lists } from './lists.tsx'
+import { Cloths, Signs, Type } from './look.tsx'
+import { Messages } from './messages.tsx'
+import { Panels } from './panels.tsx'
+
+const WIDTHS = [349, 470, 560, 670]
 
 export function Sheet() {
-  const [on, setOn] = useState(true)
-  const [n, setN] = useState(100000)
-  const [hours, setHours] = useState(24)
-  const [text, setText] = useState('')
-  const [tab, setTab] = useState('a')
+  const [palette, setPalette] = useState('medieval')
+  const [still, setStill] = useState(false)
+  const [width, setWidth] = useState(470)
+
+  useEffect(forceStates, [])
+  useEffect(() => {
+    document.documentElement.dataset.palette = palette
+    document.documentElement.dataset.reducedMotion = String(still)
+  }, [palette, still])
+
   return (
-    <main style={{ inlineSize: 470, background: 'var(--board)', padding: 16 }}>
-      <BannerTabs
-        idPrefix="x"
-        label="x"
-        active={tab}
-        onSelect={setTab}
-        tabs={[
-          { id: 'a', label: 'Settings' },
-          { id: 'b', label: 'Team' },
-        ]}
-      />
-      <AlertBanner tone="error" action={<Button kind="main">Acknowledge low damage & resume Demon Lord</Button>}>
-        Low-damage hold on Nightmare
-      </AlertBanner>
-      <Section title="Key timing" aside={<small>Saved per account</small>}>
-        <Field label="Lock out keys before reset">
-          <Switch checked={on} onChange={setOn} />
-        </Field>
-        <Field label="Lock out keys before reset" note="New-day keys open at 11:00 UTC once Raid confirms the reset.">
-          <Switch checked={on} onChange={setOn} busy />
-        </Field>
-        <Field label="Maximum team power">
-          <NumberField value={n} min={1} max={2147483647} step={1000} onChange={setN} />
-        </Field>
-        <Field label="Battle limit">
-          <NumberField value={hours} min={0} max={20} onChange={setHours} />
-        </Field>
-        <Field label="Skip duration">
-          <Select
-            value={hours}
-            onChange={setHours}
-            options={[
-              { value: 12, label: '12 hours' },
-              { value: 24, label: '24 hours' },
-              { value: 48, label: '2 days' },
-            ]}
-          />
-        </Field>
-        <Field label="Name" refusal="Two roles share this name.">
-          <TextField value={text} onChange={setText} placeholder="Find a champion" aria-invalid />
-        </Field>
-        <Checkbox label="Skip accounts after a loss" checked={on} onChange={setOn} note="A loss skips the account." />
-        <RadioGroup
-          label="Scope"
-          value={hours}
-          onChange={setHours}
+    <main className="sheet" style={{ '--pane': `${width}px` } as CSSProperties}>
+      <header>
+        <h1>Pieces</h1>
+        <Segmented
+          label="Palette"
+          value={palette}
+          onChange={setPalette}
           options={[
-            { value: 12, label: 'This area (Classic Arena)' },
-            { value: 24, label: 'All areas' },
+            { value: 'medieval', label: 'Medieval Semantics' },
+            { value: 'original', label: 'Original Guide' },
           ]}
         />
         <Segmented
-          label="Scope"
-          value={hours}
-          onChange={setHours}
-          options={[
-            { value: 12, label: 'All (5)' },
-            { value: 24, label: 'Wins' },
-          ]}
+          label="Width of the panels"
+          value={width}
+          onChange={setWidth}
+          options={WIDTHS.map(value => ({ value, label: `${value} px` }))}
         />
-        <Slip state="running">Running</Slip> <Slip state="held">Stuck</Slip> <Word state="waiting">Waiting</Word>{' '}
-        <Hint label="Why">Because.</Hint> <Badge>Legendary</Badge> <Count value={1200} />
-        <Pips full={3} used={2} />
-      </Section>
-      <Columns>
-        <Section title="Key allocation">
-          <p>Daily key budget</p>
-        </Section>
-        <Section title="Key timing">
-          <p>Daily key budget</p>
-        </Section>
-      </Columns>
-      <Fold title="Planned areas">
-        <p>Campaign</p>
-      </Fold>
-      <ul>
-        <Entry sign="key-fortress" name="Fortress keys" value={6}>
-          <Track value={3} max={5} />
-          <small>0 used</small>
-        </Entry>
-        <Entry sign="key-demon" name="Demon Lord keys" value={null} />
-      </ul>
-      <Taper left={2} of={3} />
-      <p>
-        <Button sign="pause">Pause</Button> <Button busy>Acknowledging…</Button> <Button disabled>Apply</Button>{' '}
-        <IconButton sign="cog" label="Settings" /> <LinkButton>Resource history</LinkButton>
-      </p>
-      <Loading>Loading account settings…</Loading>
-      <StatusLine state="done">Saved</StatusLine>
+        <label>
+          <Switch checked={still} onChange={setStill} />
+          Reduced motion
+        </label>
+      </header>
+      <Specimens title="States" note="one word, one tone, one shape; on vellum while it is live, plain in a list">
+        <States />
+      </Specimens>
+      <Specimens title="Controls" note="brass can be pressed">
+        <Controls />
+      </Specimens>
+      <Specimens title="Panels" note="every part asks for its own width">
+        <Panels />
+      </Specimens>
+      <Specimens title="Lists" note="grab a grip, or focus it and press Space">
+        <Lists />
+      </Specimens>
+      <Specimens title="Messages" note="what needs the operator comes first">
+        <Messages />
+      </Specimens>
+      <Specimens title="Accounts" note="more accounts, less card; the chosen one stays whole">
+        <Accounts />
+      </Specimens>
+      <Specimens title="Cloths" note="the livery gives the colour, the hall gives the light">
+        <Cloths />
+      </Specimens>
+      <Specimens title="Signs" note="areas on 24 px, all others on 16 px, never scaled">
+        <Signs />
+      </Specimens>
+      <Specimens title="Type and colours" note="two faces, five sizes; every colour has one task">
+        <Type />
+      </Specimens>
     </main>
+  )
+}
+
+function Specimens({ title, note, children }: { title: string; note: string; children: ReactNode }) {
+  return (
+    <section id={title.toLowerCase().replaceAll(' ', '-')}>
+      <h2>
+        {title} <small>{note}</small>
+      </h2>
+      {children}
+    </section>
   )
 }

@@ -1,0 +1,120 @@
+import './account-card.css'
+import type { ComponentProps, ReactNode } from 'react'
+import { type LiveryChoice, liveryStyle } from '../look/heraldry.ts'
+import { Sign } from '../look/sign.tsx'
+import type { SignName } from '../look/signs.ts'
+import { Track } from './measure.tsx'
+import { Refusal } from './message.tsx'
+import type { State } from './state.tsx'
+
+/**
+ * The cards of all accounts. Up to five hang as banners; from six on the others shrink to pennants, from ten on to
+ * ribbons. The chosen one stays whole.
+ */
+export function AccountCards({ className = '', ...rest }: ComponentProps<'div'>) {
+  return <div {...rest} className={`account-cards ${className}`} />
+}
+
+interface AccountCardProps extends ComponentProps<'div'> {
+  /** How much light the cloth receives */
+  state: State
+  livery?: LiveryChoice | null
+  selected?: boolean
+  /** A picture; without one a bust stands for it. */
+  portrait?: ReactNode
+  name: ReactNode
+  badge: ReactNode
+  /** Time left, in figures. Its `Taper` goes among the children. */
+  countdown?: ReactNode
+  work?: ReactNode
+  /** `CardMeasure`s */
+  measures?: ReactNode
+  /** `CardStock`s */
+  stocks?: ReactNode
+  /** Two buttons with words, then one or two with a sign alone */
+  controls: ReactNode
+  refusal?: string | null
+}
+
+/** One account as a banner of its cloth. Children stand between its work and its measures. */
+export function AccountCard({
+  state,
+  livery = null,
+  selected,
+  portrait = <Sign name="bust" />,
+  name,
+  badge,
+  countdown,
+  work,
+  measures,
+  stocks,
+  controls,
+  refusal,
+  className = '',
+  children,
+  ...rest
+}: AccountCardProps) {
+  const crest = livery === 'keep' ? null : livery
+  return (
+    <div
+      {...rest}
+      className={`account-card cloth ${className}`}
+      style={liveryStyle(livery)}
+      data-state={state}
+      data-selected={selected || undefined}
+    >
+      {crest && <i className="crest" data-crest={crest} aria-hidden="true" />}
+      <div className="card-head">
+        <span className="card-portrait">{portrait}</span>
+        <span className="card-name cut">{name}</span>
+        {badge}
+        {countdown && <span className="card-countdown">{countdown}</span>}
+      </div>
+      {work && <div className="card-work">{work}</div>}
+      {children}
+      {measures && <div className="card-measures">{measures}</div>}
+      {stocks && <ul className="card-stocks">{stocks}</ul>}
+      <div className="card-controls">{controls}</div>
+      {refusal && <Refusal>{refusal}</Refusal>}
+    </div>
+  )
+}
+
+interface CardMeasureProps {
+  label: string
+  /** Null was not read. */
+  done: number | null
+  total: number | null
+  title?: string
+}
+
+export function CardMeasure({ label, done, total, title }: CardMeasureProps) {
+  const read = done !== null && total !== null
+  const complete = read && total > 0 && done >= total
+  return (
+    <span className="card-measure" title={title}>
+      {label}
+      <b data-state={complete ? 'done' : undefined}>{read ? `${done}/${total}` : '?/?'}</b>
+      <Track value={read ? done : null} max={total ?? 1} />
+    </span>
+  )
+}
+
+interface CardStockProps {
+  sign: SignName
+  /** What it is and how much, in full */
+  title: string
+  /** At or above what regenerates */
+  capped?: boolean
+  children: ReactNode
+}
+
+export function CardStock({ sign, title, capped, children }: CardStockProps) {
+  return (
+    <li title={title} data-capped={capped || undefined}>
+      <Sign name={sign} />
+      <span aria-hidden="true">{children}</span>
+      <span className="spoken">{title}</span>
+    </li>
+  )
+}

@@ -1,0 +1,184 @@
+import './area-editor.css'
+import { type ComponentType, createContext, type ReactNode, use, useId, useState } from 'react'
+import { Sign } from '../../look/sign.tsx'
+import { AreaBanner } from '../banner/area-banner.tsx'
+import { AreaSceneArt } from '../banner/area-scene-art.tsx'
+import { Button } from '../button.tsx'
+import { BannerTabs, type EditorTab } from '../tabs.tsx'
+
+/** The account whose area editor is shown: null while it is not identified, absent outside of an area editor. */
+export const AccountIdContext = createContext<number | null | undefined>(undefined)
+
+/** The editor of an area’s team and gear. Whoever hosts area editors provides it. */
+export const TeamGearContext = createContext<ComponentType<{ areaId: string; accountId: number | null }> | null>(null)
+
+const TEAM_TAB_AREAS = [
+  'classic-arena',
+  'live-arena',
+  'tag-team-arena',
+  'iron-twins',
+  'doom-tower',
+  'demon-lord',
+  'grim-forest',
+  'cursed-city-sintranos',
+  'campaign-quest',
+  'dungeons-keeps',
+]
+
+interface AreaEditorProps {
+  /** The banner slot of its picture */
+  areaId: string
+  title: string
+  accountName?: string
+  accountContextLabel?: string | null
+  /** `AreaResourceItem`s */
+  resourceStrip?: ReactNode
+  tabs: EditorTab[]
+  /** With it the owner keeps the choice of the tab. */
+  activeTabId?: string
+  onTabChange?: (id: string) => void
+  onClose?: () => void
+  headerActions?: ReactNode
+  /** How the last change is getting on: a `StatusLine` beside the tabs. */
+  status?: ReactNode
+  ariaLabel?: string
+  /** Whether tabs keep their state while another one is shown; "lazy" ones from their first showing on. */
+  keepPanelsMounted?: boolean | 'lazy'
+}
+
+/** The frame of every settings editor: banner, account, title, stocks, tabs. */
+export function AreaEditor(props: AreaEditorProps) {
+  const { areaId, title, accountName, accountContextLabel = 'Area Policy', resourceStrip, onClose } = props
+  const { activeTabId, onTabChange, headerActions, status, keepPanelsMounted = true } = props
+  const prefix = useId()
+  const tabs = useTeamTab(areaId, props.tabs)
+  const [chosen, setChosen] = useState(tabs[0]?.id)
+  const active = [activeTabId, chosen, tabs[0]?.id].find(id => tabs.some(tab => tab.id === id))
+  const visited = useVisited(active)
+
+  function choose(id: string) {
+    if (activeTabId === undefined) setChosen(id)
+    onTabChange?.(id)
+  }
+
+  const isDrawn = (id: string) => id === active || keepPanelsMounted !== false
+  const isFilled = (id: string) => keepPanelsMounted !== 'lazy' || visited.includes(id)
+
+  return (
+    <section className="area-editor" data-area-id={areaId} aria-label={props.ariaLabel ?? `${title} settings`}>
+      <header className="editor-head">
+        <AreaBanner areaId={areaId} fallback={<AreaSceneArt areaId={areaId} />} />
+        <div className="editor-bar">
+          {accountName !== undefined && (
+            <p className="account-pill">
+              <b className="cut">{accountName}</b>
+              {accountContextLabel !== null && (
+                <>
+                  <span aria-hidden="true">·</span>
+                  <span>{accountContextLabel}</span>
+                </>
+              )}
+            </p>
+          )}
+          {headerActions}
+          {onClose && (
+            <Button
+              kind="quiet"
+              aria-label={`Close ${title}`}
+              title="Close (Esc)"
+              data-pane-close="true"
+              onClick={onClose}
+            >
+              Close
+              <Sign name="close" />
+            </Button>
+          )}
+        </div>
+        <h2>{title}</h2>
+        {resourceStrip && (
+          <section className="resource-strip" aria-label={`${title} spendable resources`}>
+            {resourceStrip}
+          </section>
+        )}
+        <div className="editor-tabs">
+          {tabs.length > 0 && (
+            <BannerTabs
+              idPrefix={prefix}
+              tabs={tabs}
+              active={active}
+              label={tabsLabel(title, accountName, accountContextLabel)}
+              onSelect={choose}
+            />
+          )}
+          {status}
+        </div>
+      </header>
+      <div className="editor-body scrolls">
+        {tabs
+          .filter(({ id }) => isDrawn(id))
+          .map(({ id, content }) => (
+            <div
+              key={id}
+              role="tabpanel"
+              id={`${prefix}-panel-${id}`}
+              aria-labelledby={`${prefix}-tab-${id}`}
+              hidden={id !== active}
+            >
+              {isFilled(id) && content}
+              {id === 'team' && id === active && <TeamGear areaId={areaId} />}
+            </div>
+          ))}
+      </div>
+    </section>
+  )
+}
+
+function tabsLabel(title: string, accountName: string | undefined, context: string | null) {
+  if (accountName === undefined) return title
+  return context === null ? `${title} sections` : `${title} policy sections`
+}
+
+/** Areas that fight with a team show it under a tab of its own. */
+function useTeamTab(areaId: string, tabs: EditorTab[]): EditorTab[] {
+  if (use(AccountIdContext) === undefined || !TEAM_TAB_AREAS.includes(areaId)) return tabs
+  const label = 'Team'
+  if (!tabs.some(({ id }) => id === 'team')) return [...tabs, { id: 'team', label }]
+  return tabs.map(tab => (tab.id === 'team' ? { ...tab, label } : tab))
+}
+
+/** Remounted with the account and the area: unsaved choices belong to both. */
+function TeamGear({ areaId }: { areaId: string }) {
+  const accountId = use(AccountIdContext)
+  const Gear = use(TeamGearContext)
+  if (!Gear || accountId === undefined || !TEAM_TAB_AREAS.includes(areaId)) return null
+  return <Gear key={`${areaId}:${accountId}`} areaId={areaId} accountId={accountId} />
+}
+
+function useVisited(active: string | undefined): string[] {
+  const [visited, setVisited] = useState<string[]>([])
+  if (active === undefined || visited.includes(active)) return visited
+  const next = [...visited, active]
+  setVisited(next)
+  return next
+}
+
+interface AreaResourceItemProps {
+  iconSrc?: string
+  label: string
+  /** Null was not read. */
+  value: string | number | null
+  tone?: 'gold' | 'amber' | 'unavailable'
+  unavailableLabel?: string
+  title?: string
+}
+
+/** A stock that the area spends, above its tabs. */
+export function AreaResourceItem(props: AreaResourceItemProps) {
+  const { iconSrc, label, value, tone = 'gold', unavailableLabel = 'Not read', title } = props
+  return (
+    <span className="resource-item" title={title}>
+      {iconSrc && <img src={iconSrc} alt="" width={16} height={16} />}
+      {label}: {value === null ? <span className="unread">{unavailableLabel}</span> : <b data-tone={tone}>{value}</b>}
+    </span>
+  )
+}

@@ -1,0 +1,84 @@
+import { HERALDRY, LIVERY_KEYS, liveryStyle } from '../../look/heraldry.ts'
+import { AreaSign, Sign } from '../../look/sign.tsx'
+import { AREA_SIGNS, type AreaSlug, SIGNS, type SignName } from '../../look/signs.ts'
+
+export function Cloths() {
+  return (
+    <ul className="cloths">
+      <li className="cloth">Undyed</li>
+      {LIVERY_KEYS.map(key => (
+        <li key={key} className="cloth" style={liveryStyle(key)}>
+          <i className="crest" data-crest={key} />
+          {HERALDRY[key].name}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+export function Signs() {
+  return (
+    <ul className="signs">
+      {(Object.keys(AREA_SIGNS) as AreaSlug[]).map(area => (
+        <li key={area}>
+          <AreaSign area={area} />
+          {area}
+        </li>
+      ))}
+      {(Object.keys(SIGNS) as SignName[]).map(name => (
+        <li key={name}>
+          <Sign name={name} />
+          {name}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+const SIZES = [
+  '26 pane titles',
+  '19 accounts, balances, countdowns',
+  '15 headings, names in lists',
+  '13 text',
+  '12 labels',
+]
+
+const COLOURS = {
+  night: 'wells, logs',
+  wall: 'the window',
+  board: 'what work lies on',
+  near: 'off the page',
+  text: 'names, values',
+  'text-2': 'reading',
+  'text-3': 'labels, not read',
+  spent: 'a used key',
+  brass: 'can be pressed',
+  'brass-lit': 'chosen, focus',
+  vellum: 'a live word',
+  'vellum-out': 'its light is out',
+  verdant: 'works',
+  amber: 'waits',
+  vermilion: 'needs you',
+  slate: 'rests',
+}
+
+export function Type() {
+  return (
+    <div className="row">
+      <ul className="sizes">
+        {SIZES.map(size => (
+          <li key={size}>{size}</li>
+        ))}
+      </ul>
+      <ul className="colours">
+        {Object.entries(COLOURS).map(([name, task]) => (
+          <li key={name}>
+            <i style={{ background: `var(--${name})` }} />
+            <b>{name}</b>
+            {task}
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
