@@ -10,6 +10,13 @@ import { writeDurably } from '../../files/durable-file.ts'
 import { showsSentinels } from './champion-names.ts'
 import { type Candidate, candidateCachePaths, type DecodedFile } from './static-data-files.ts'
 
+export interface CatalogSource {
+  /** The user's LocalLow folder. */
+  root?: string
+  /** File that keeps the result for later launches. */
+  diskCache: string
+}
+
 const CATALOG_CACHE_VERSION = 1
 
 export function defaultLocalLowRoot(): string {
@@ -17,10 +24,10 @@ export function defaultLocalLowRoot(): string {
 }
 
 /** The installed game's champions, loaded when they are first asked for. Everyone gets the one result of that load. */
-export function championCatalog(diskCache: string): () => Promise<ChampionCatalog | null> {
+export function championCatalog(source: CatalogSource): () => Promise<ChampionCatalog | null> {
   let load: Promise<ChampionCatalog | null> | undefined
   return () => {
-    load ??= loadLiveChampionNamesAsync({ diskCache })
+    load ??= loadLiveChampionNamesAsync(source)
     return load
   }
 }
@@ -29,10 +36,7 @@ export function championCatalog(diskCache: string): () => Promise<ChampionCatalo
 export async function loadLiveChampionNamesAsync({
   root = defaultLocalLowRoot(),
   diskCache,
-}: {
-  root?: string
-  diskCache: string
-}): Promise<ChampionCatalog | null> {
+}: CatalogSource): Promise<ChampionCatalog | null> {
   const candidates = candidateCachePaths(root)
   const [newest] = candidates
   if (!newest) return null
