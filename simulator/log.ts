@@ -1,4 +1,4 @@
-import { appendFileSync, renameSync } from 'node:fs'
+import { appendFileSync, renameSync, writeFileSync } from 'node:fs'
 
 const MAX_BYTES = 32 * 1024 * 1024
 
@@ -9,6 +9,7 @@ export class GameLog {
 
   constructor(file: string) {
     this.#file = file
+    writeFileSync(file, '')
   }
 
   write(event: string, facts: object): void {

@@ -12,12 +12,12 @@ export async function openObserver(pid: number, game: Game, log: GameLog): Promi
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? '/', 'http://127.0.0.1')
     const leg = url.pathname.split('/').at(-1) as string
-    const departure = game.client(pid)?.says.answers?.[leg] ?? {}
+    log.write('request', { pid, leg, query: url.search })
+    const departure = game.departure(leg, pid)
     await delay(departure, response)
     if (response.closed) return
     const { status, body } = answer(request, url, pid, game)
     send(response, status, body, departure)
-    log.write('request', { pid, leg, query: url.search, status: response.statusCode })
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')

@@ -1,11 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { commands, runCommand } from './commands.ts'
 import type { Game } from './game/game.ts'
 import type { GameLog } from './log.ts'
 import { openObserver, portOf } from './observer.ts'
 import type { Departure } from './scenario.ts'
 import type { StandIn } from './stand-in.ts'
 
-/** How often an observer looks whether its client is still there. */
+/** How often a running observer looks whether it is to go on. */
 const WATCH_INTERVAL = 200
 
 /** Plays one started program until it ends. */
@@ -14,8 +15,7 @@ export async function play(standIn: StandIn, game: Game, log: GameLog): Promise<
   const { name, pid } = identify(program, args)
   log.write('start', { name, pid, args })
   standIn.gone.addEventListener('abort', () => log.write('end', { name, pid }))
-  const answers = pid === null ? game.answers : game.client(pid)?.says.answers
-  const departure = answers?.[name] ?? {}
+  const departure = game.departure(name, pid)
   if (departure.never) return
   if (departure.afterMs) await wait(departure.afterMs)
   if (standIn.gone.aborted) return
@@ -23,6 +23,8 @@ export async function play(standIn: StandIn, game: Game, log: GameLog): Promise<
   if (name === 'tasklist') return listProcesses(standIn, game)
   if (name === 'attach') return attach(standIn, game, pid)
   if (name === 'observe') return observe(standIn, game, log, pid as number)
+  const command = commands[name]
+  if (command) return runCommand(command, game, standIn)
   standIn.complain(`The simulated game has no "${args[0]}".`)
   standIn.exit(1)
 }
@@ -62,7 +64,10 @@ function attach(standIn: StandIn, game: Game, pid: number | null): void {
 async function observe(standIn: StandIn, game: Game, log: GameLog, pid: number): Promise<void> {
   if (!game.client(pid)) return standIn.exit(0)
   const server = await openObserver(pid, game, log)
-  const watch = setInterval(() => game.client(pid) || standIn.exit(0), WATCH_INTERVAL)
+  const watch = setInterval(() => {
+    const exitCode = game.departure('observe', pid).exit ?? (game.client(pid) ? null : 0)
+    if (exitCode !== null) standIn.exit(exitCode)
+  }, WATCH_INTERVAL)
   const close = () => {
     clearInterval(watch)
     server.close()

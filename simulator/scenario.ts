@@ -48,6 +48,7 @@ export interface Departure {
   /** A program prints this in its own answer's place; without `exit` it then stays until it is killed. */
   prints?: string
   complains?: string
+  /** Its exit code; a running observer ends with it too. */
   exit?: number
 
   /** The status code of a leg's reply, 200 unless given. */
@@ -61,7 +62,7 @@ export interface Departure {
 }
 
 /** A change of a scenario: what is not named stays, what is null goes. */
-export type Patch<T> = { [K in keyof T]?: Patch<T[K]> | null }
+export type Patch<T> = unknown extends T ? T : { [K in keyof T]?: Patch<T[K]> | null }
 
 export function patched<T extends object>(value: T, patch: Patch<T>): T {
   const result = { ...value } as Record<string, unknown>

@@ -31,7 +31,6 @@ export interface LogLine {
   args?: string[]
   leg?: string
   query?: string
-  status?: number
   reason?: string
 }
 

@@ -4,6 +4,7 @@ import type {
   QuestRow,
   RosterHeroObservation,
 } from '../../app/shared/snapshot/snapshot.ts'
+import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
 import { createOpponents } from './arena.ts'
 import { createChampions } from './champions.ts'
 import { Chance } from './chance.ts'
@@ -11,7 +12,7 @@ import { DAY, MINUTE, midnightAfter, midnightBefore, SECOND, stamp } from './clo
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
 import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
 import { advanceQuest, openQuests } from './quests.ts'
-import { resource, Stock, stockedTypes } from './stock.ts'
+import { fillStock, resource, Stock } from './stock.ts'
 
 /** One account of the game, all of it. Whatever happens to it is a function on this record. */
 export interface Account {
@@ -31,6 +32,11 @@ export interface Account {
   playtimeCollected: number
   demonLord: DemonLord
   doomTower: DoomTower
+  grimForest: GrimForest
+  cursedCity: CursedCity
+  /** Owned glyphs by their ids. */
+  glyphs: Record<number, number>
+  profile: { avatarId: number; frameId: number | null; featuredHeroId: number | null; skinId: number | null }
   nextBattleAt: number
 }
 
@@ -38,8 +44,11 @@ export interface Account {
 export const PLAYTIME = 150 * MINUTE
 export const PLAYTIME_REWARDS = 10
 
+/** Nine kinds of glyphs in six ranks. */
+const GLYPHS = [0, 10, 20, 30, 40, 50, 60, 70, 80].flatMap(kind => [1, 2, 3, 4, 5, 6].map(rank => 7000 + kind + rank))
 const CAMPAIGN_QUESTS = [110102, 110103]
 const CAMPAIGN_ENERGY = 8
+const ENERGY_REFILL = 100
 const BATTLE_TIME = 20 * SECOND
 
 export interface AccountTraits {
@@ -49,16 +58,15 @@ export interface AccountTraits {
   champions: number
 }
 
-/** An account as it stands at `now`: its day began at midnight, whenever the game was started. */
+/** An account as the game finds it at `now`, with the day's keys and quests still untouched. */
 export function createAccount(id: number, traits: AccountTraits, now: number): Account {
   const chance = new Chance(id)
-  const morning = midnightBefore(now)
   const account: Account = {
     id,
     name: traits.name,
     level: traits.level,
     isLively: traits.isLively,
-    livedUntil: morning,
+    livedUntil: now,
     chance,
     stock: new Stock(),
     champions: createChampions(chance, traits.champions),
@@ -67,16 +75,22 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     tagOpponents: createOpponents(chance, 3),
     inbox: [],
     playtimeCollected: 0,
-    demonLord: createDemonLord(morning),
-    doomTower: createDoomTower(morning),
-    nextBattleAt: now - chance.between(2, 30) * BATTLE_TIME,
+    demonLord: createDemonLord(now),
+    doomTower: createDoomTower(now),
+    grimForest: createGrimForest(chance),
+    cursedCity: createCursedCity(chance),
+    glyphs: Object.fromEntries(GLYPHS.map(glyph => [glyph, chance.between(0, 60)])),
+    profile: {
+      avatarId: 10 * chance.between(1, 820),
+      frameId: chance.happens(0.7) ? chance.between(1, 40) : null,
+      featuredHeroId: 10 * chance.between(1, 820),
+      skinId: chance.happens(0.2) ? chance.between(1, 90) : null,
+    },
+    nextBattleAt: now,
   }
-  for (const type of stockedTypes) account.stock.set(type, chance.between(0, 400), morning)
-  account.stock.set(resource.silver, chance.between(2_000_000, 40_000_000), morning)
-  account.stock.set(resource.gem, chance.between(50, 3000), morning)
+  fillStock(account.stock, chance, now)
   for (const difficulty of [1, 2] as const) account.doomTower.passed[difficulty].floors = chance.between(0, 120)
-  beginDay(account, morning)
-  liveUntil(account, now)
+  beginDay(account, midnightBefore(now))
   return account
 }
 
@@ -125,8 +139,10 @@ function play(account: Account, now: number): void {
   account.playtimeCollected = Math.min(PLAYTIME_REWARDS, unlocked)
 }
 
-function winBattle(account: Account, now: number): void {
-  if (!account.stock.spend(resource.energy, CAMPAIGN_ENERGY, now)) return
-  account.stock.gain(resource.silver, account.chance.between(4000, 12_000), now)
-  for (const quest of account.quests) if (CAMPAIGN_QUESTS.includes(quest.PrototypeId)) advanceQuest(quest, 1, now)
+/** One campaign battle by hand. An owner who plays that much never runs out of refills. */
+function winBattle({ stock, chance, quests }: Account, now: number): void {
+  if (stock.amount(resource.energy) < CAMPAIGN_ENERGY) stock.gain(resource.energy, ENERGY_REFILL, now)
+  stock.spend(resource.energy, CAMPAIGN_ENERGY, now)
+  stock.gain(resource.silver, chance.between(4000, 12_000), now)
+  for (const quest of quests) if (CAMPAIGN_QUESTS.includes(quest.PrototypeId)) advanceQuest(quest, 1, now)
 }

@@ -1,4 +1,4 @@
-import type { Scenario, ScenarioClient } from '../scenario.ts'
+import type { Departure, Scenario, ScenarioClient } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
 import { stamp } from './clock.ts'
 
@@ -9,7 +9,6 @@ export interface Client {
   readonly account: Account | null
   /** Context classes of the open screens. */
   readonly screens: string[]
-  readonly says: ScenarioClient
 }
 
 const HOME = ['VillageContext', 'VillageHUDContext']
@@ -35,9 +34,10 @@ export class Game {
     return this.#now()
   }
 
-  /** Departures of what belongs to no client. */
-  get answers(): Scenario['answers'] {
-    return this.#readScenario().answers
+  /** How an answer departs now from what the game would say; `pid` is null for what belongs to no client. */
+  departure(name: string, pid: number | null): Departure {
+    const { answers, clients } = this.#readScenario()
+    return (pid === null ? answers : clients[pid]?.answers)?.[name] ?? {}
   }
 
   /** The running clients, in the scenario's order. */
@@ -60,7 +60,6 @@ export class Game {
       startedUtc,
       account: says.account === undefined ? null : this.account(says.account),
       screens: says.screens ?? HOME,
-      says,
     }
   }
 
@@ -100,10 +99,7 @@ export class Game {
     }
   }
 
-  /** Ends a client's process; false when it is not this process that runs. */
-  end(pid: number, startedUtc: string): boolean {
-    if (this.client(pid)?.startedUtc !== startedUtc) return false
+  end({ pid, startedUtc }: Client): void {
     this.#ended.add(`${pid}:${startedUtc}`)
-    return true
   }
 }

@@ -1,5 +1,6 @@
 import type { ResourceBalance } from '../../app/shared/snapshot/snapshot.ts'
 import names from '../../app/ui/words/resource-names.json' with { type: 'json' }
+import type { Chance } from './chance.ts'
 import { HOUR, MINUTE } from './clock.ts'
 
 /** The resource types that the game itself acts on. */
@@ -20,10 +21,14 @@ export const resource = {
 } as const
 
 /** Every resource type that the game knows. */
-export const stockedTypes = Object.keys(names).map(Number)
+const stockedTypes = Object.keys(names).map(Number)
 
 export function balance(type: number, amount: number): ResourceBalance {
-  return { ResourceTypeId: type, Name: (names as Record<string, string>)[type] ?? null, Amount: amount }
+  return { ResourceTypeId: type, Name: nameOf(type), Amount: amount }
+}
+
+function nameOf(type: number): string | null {
+  return (names as Record<string, string>)[type] ?? null
 }
 
 /** What comes back on its own, one by one, up to a cap. */
@@ -33,6 +38,18 @@ const growth: Record<number, { cap: number; every: number }> = {
   [resource.tagToken]: { cap: 10, every: HOUR },
   [resource.liveToken]: { cap: 5, every: 3 * HOUR },
   [resource.demonLordKey]: { cap: 2, every: 6 * HOUR },
+}
+
+/** What an account holds that has been played for years; keys are few, and what grows is on its way. */
+export function fillStock(stock: Stock, chance: Chance, now: number): void {
+  for (const type of stockedTypes) {
+    const isKey = /Key|Ticket/.test(nameOf(type) ?? '')
+    const most = growth[type] ? growth[type].cap - 1 : isKey ? 3 : 400
+    stock.set(type, chance.between(0, most), now)
+  }
+  stock.set(resource.silver, chance.between(2_000_000, 40_000_000), now)
+  stock.set(resource.gem, chance.between(50, 3000), now)
+  stock.set(resource.battleTicket, chance.between(200, 20_000), now)
 }
 
 /** Everything of an account that is counted, by resource type. */
