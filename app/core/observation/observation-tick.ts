@@ -11,7 +11,7 @@ import type { ObservationStore, ObservedClient, TabState } from './observation.t
 /** What the tick hands fresh samples to. Each is built by its own subsystem. */
 export interface TickServices {
   store: ObservationStore
-  tabs: ClientTabs
+  tabs: Pick<ClientTabs, 'get' | 'list' | 'isCurrent'>
   liveArenaSessions: LiveArenaObservedSessions
   /** Fixture clients in place of the running ones; none outside demo mode. */
   demo: DemoFixtures | null
