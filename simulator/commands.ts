@@ -16,7 +16,7 @@ export const commands: Record<string, Command> = {
     const client = game.client(Number(pid))
     if (!client) return
     if (client.startedUtc !== startedUtc) throw new Refusal(`PID ${pid} belongs to another game process now.`)
-    game.end(client)
+    client.hasEnded = true
   },
   'demon-lord-review': (game, [pid, accountId, difficulty, folder]) => {
     const { id } = accountOf(game, pid, accountId)
@@ -63,7 +63,6 @@ export async function runCommand(command: Command, game: Game, standIn: StandIn)
     else standIn.exitWith(JSON.stringify(document))
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    standIn.complain(error.message)
-    standIn.exit(1)
+    standIn.fail(error.message)
   }
 }

@@ -18,8 +18,7 @@ const game = new Game(() => scenario.current())
 const server = await serveStandIns(standIn => {
   play(standIn, game, log).catch(error => {
     log.write('fault', { reason: String(error.stack) })
-    standIn.complain(`The simulated game failed: ${error.message}`)
-    standIn.exit(1)
+    standIn.fail(`The simulated game failed: ${error.message}`)
   })
 })
 

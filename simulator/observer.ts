@@ -9,19 +9,26 @@ import type { Departure } from './scenario.ts'
 
 /** The loopback server that an engine observer opens for its one client. */
 export async function openObserver(pid: number, game: Game, log: GameLog): Promise<Server> {
-  const server = createServer(async (request, response) => {
-    const url = new URL(request.url ?? '/', 'http://127.0.0.1')
-    const leg = url.pathname.split('/').at(-1) as string
-    log.write('request', { pid, leg, query: url.search })
-    const departure = game.departure(leg, pid)
-    await delay(departure, response)
-    if (response.closed) return
-    const { status, body } = answer(request, url, pid, game)
-    send(response, status, body, departure)
+  const server = createServer((request, response) => {
+    serve(request, response, pid, game, log).catch(error => {
+      log.write('fault', { reason: String(error.stack) })
+      response.destroy()
+    })
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
   return server
+}
+
+async function serve(request: IncomingMessage, response: ServerResponse, pid: number, game: Game, log: GameLog) {
+  const url = new URL(request.url ?? '/', 'http://127.0.0.1')
+  const leg = url.pathname.split('/').at(-1) as string
+  log.write('request', { pid, leg, query: url.search })
+  const departure = game.departure(leg, pid)
+  await delay(departure, response)
+  if (response.closed) return
+  const { status, body } = request.method === 'GET' ? answer(url, pid, game) : unknownLeg
+  send(response, status, body, departure)
 }
 
 export function portOf(server: Server): number {
@@ -34,11 +41,15 @@ async function delay({ afterMs = 0, never }: Departure, response: ServerResponse
   else if (afterMs > 0) await Promise.race([wait(afterMs), once(response, 'close')])
 }
 
-function answer(request: IncomingMessage, url: URL, pid: number, game: Game): { status: number; body: unknown } {
-  const [, api, clients, askedPid, leg, ...rest] = url.pathname.split('/')
+interface Answer {
+  status: number
+  body: unknown
+}
+
+function answer(url: URL, pid: number, game: Game): Answer {
+  const [, askedPid, leg] = /^\/api\/clients\/(\d+)\/([a-z-]+)$/.exec(url.pathname) ?? []
   const read = legs[leg as string]
-  if (request.method !== 'GET' || api !== 'api' || clients !== 'clients' || !read || rest.length > 0)
-    return failure(404, 'UNKNOWN_LEG', 'This observer has no such leg.')
+  if (!read) return unknownLeg
   if (askedPid !== String(pid)) return failure(403, 'NOT_OWNED', `This observer serves PID ${pid}.`)
   const client = game.client(pid)
   if (!client) return failure(404, 'CLIENT_GONE', `The game client with PID ${pid} is gone.`)
@@ -50,7 +61,9 @@ function answer(request: IncomingMessage, url: URL, pid: number, game: Game): { 
   }
 }
 
-function failure(status: number, code: string, message: string) {
+const unknownLeg = failure(404, 'UNKNOWN_LEG', 'This observer has no such leg.')
+
+function failure(status: number, code: string, message: string): Answer {
   return { status, body: { ok: false, code, message } }
 }
 

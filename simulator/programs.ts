@@ -18,15 +18,13 @@ export async function play(standIn: StandIn, game: Game, log: GameLog): Promise<
   const departure = game.departure(name, pid)
   if (departure.never) return
   if (departure.afterMs) await wait(departure.afterMs)
-  if (standIn.gone.aborted) return
-  if (departsWholly(departure)) return depart(standIn, departure)
-  if (name === 'tasklist') return listProcesses(standIn, game)
-  if (name === 'attach') return attach(standIn, game, pid)
-  if (name === 'observe') return observe(standIn, game, log, pid as number)
   const command = commands[name]
-  if (command) return runCommand(command, game, standIn)
-  standIn.complain(`The simulated game has no "${args[0]}".`)
-  standIn.exit(1)
+  if (departsWholly(departure)) depart(standIn, departure)
+  else if (pid === null) listProcesses(standIn, game)
+  else if (name === 'attach') attach(standIn, game, pid)
+  else if (name === 'observe') await observe(standIn, game, log, pid)
+  else if (command) await runCommand(command, game, standIn)
+  else standIn.fail(`The simulated game has no "${args[0]}".`)
 }
 
 /** The name under which a scenario speaks of a program, and the client that it is for. */
@@ -53,11 +51,11 @@ function listProcesses(standIn: StandIn, game: Game): void {
   standIn.exit(0)
 }
 
-function attach(standIn: StandIn, game: Game, pid: number | null): void {
-  const client = pid === null ? null : game.client(pid)
-  if (client) standIn.print(`PID ${pid}: attached to the simulated game.`)
-  else standIn.complain(`PID ${pid}: no such game client.`)
-  standIn.exit(client ? 0 : 1)
+function attach(standIn: StandIn, game: Game, pid: number): void {
+  if (game.client(pid)) {
+    standIn.print(`PID ${pid}: attached to the simulated game.`)
+    standIn.exit(0)
+  } else standIn.fail(`PID ${pid}: no such game client.`)
 }
 
 /** Serves its client's legs for as long as the client runs and nobody ends the observer. */

@@ -1,4 +1,5 @@
-import { readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
+import { writeDurably } from '../app/core/files/durable-file.ts'
 
 /**
  * What happens in the simulated game from outside: which clients run, who is logged in and which answers go wrong.
@@ -83,8 +84,7 @@ function asPlain(value: unknown): Record<string, unknown> {
 }
 
 export function writeScenario(file: string, scenario: Scenario): void {
-  writeFileSync(`${file}.tmp`, JSON.stringify(scenario, null, 2))
-  renameSync(`${file}.tmp`, file)
+  writeDurably(file, JSON.stringify(scenario, null, 2))
 }
 
 /** Follows a scenario file; what it says holds from the next question on. */

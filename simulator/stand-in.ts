@@ -50,6 +50,12 @@ export class StandIn {
     this.#socket.end(`exit ${code}\n`)
   }
 
+  /** Ends it with code 1 and the reason on its standard error. */
+  fail(reason: string): void {
+    this.complain(reason)
+    this.exit(1)
+  }
+
   /** Writes one large text to its standard output and ends it with code 0. */
   exitWith(document: string): void {
     this.#socket.end(`document\n${document}`)

@@ -78,7 +78,7 @@ test('a lively account is played by its owner, a quiet one only grows', () => {
 test('an ended client stays away until its process is started anew', () => {
   const { world, game } = playGame()
   const client = game.client(4108) ?? assert.fail()
-  game.end(client)
+  client.hasEnded = true
   assert.equal(game.client(4108), null)
   assert.equal(game.clients().length, 4)
   world.scenario = patched(defaultScenario, { clients: { 4108: { startedUtc: '2026-11-24T22:05:00Z' } } })

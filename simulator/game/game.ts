@@ -1,14 +1,16 @@
-import type { Departure, Scenario, ScenarioClient } from '../scenario.ts'
+import type { Departure, Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
 import { stamp } from './clock.ts'
 
-/** One running game client. */
+/** One game process. */
 export interface Client {
   readonly pid: number
   readonly startedUtc: string
-  readonly account: Account | null
+  /** The account that is logged in. */
+  account: Account | null
   /** Context classes of the open screens. */
-  readonly screens: string[]
+  screens: string[]
+  hasEnded: boolean
 }
 
 const HOME = ['VillageContext', 'VillageHUDContext']
@@ -18,10 +20,7 @@ export class Game {
   readonly #readScenario: () => Scenario
   readonly #now: () => number
   readonly #accounts = new Map<number, Account>()
-  /** Start times by process id, for clients whose start the scenario leaves open. */
-  readonly #starts = new Map<number, string>()
-  /** Processes that were ended from inside the game: `<pid>:<start>`. */
-  readonly #ended = new Set<string>()
+  readonly #clients = new Map<number, Client>()
   /** The amounts that the scenario has set, as it wrote them. */
   readonly #stocked = new Map<string, number>()
 
@@ -40,37 +39,28 @@ export class Game {
     return (pid === null ? answers : clients[pid]?.answers)?.[name] ?? {}
   }
 
-  /** The running clients, in the scenario's order. */
+  /** The running clients by their process ids. */
   clients(): Client[] {
-    const { clients } = this.#readScenario()
-    for (const pid of this.#starts.keys()) if (!(pid in clients)) this.#starts.delete(pid)
-    return Object.entries(clients).flatMap(([pid, says]) => this.#clientOf(Number(pid), says) ?? [])
+    const pids = new Set([...this.#clients.keys(), ...Object.keys(this.#readScenario().clients).map(Number)])
+    return [...pids].sort((a, b) => a - b).flatMap(pid => this.client(pid) ?? [])
   }
 
+  /** A running client as the scenario wants it now. One that the scenario no longer names is gone for good. */
   client(pid: number): Client | null {
-    const says = this.#readScenario().clients[pid]
-    return says ? this.#clientOf(pid, says) : null
-  }
-
-  #clientOf(pid: number, says: ScenarioClient): Client | null {
-    const startedUtc = says.startedUtc ?? this.#startOf(pid)
-    if (this.#ended.has(`${pid}:${startedUtc}`)) return null
-    return {
-      pid,
-      startedUtc,
-      account: says.account === undefined ? null : this.account(says.account),
-      screens: says.screens ?? HOME,
+    const said = this.#readScenario().clients[pid]
+    let client = this.#clients.get(pid)
+    if (!said) {
+      this.#clients.delete(pid)
+      return null
     }
-  }
-
-  /** A client whose start is left open starts when it first shows. */
-  #startOf(pid: number): string {
-    let start = this.#starts.get(pid)
-    if (!start) {
-      start = stamp(this.#now())
-      this.#starts.set(pid, start)
+    if (!client || (said.startedUtc && said.startedUtc !== client.startedUtc)) {
+      const startedUtc = said.startedUtc ?? stamp(this.#now())
+      client = { pid, startedUtc, account: null, screens: HOME, hasEnded: false }
+      this.#clients.set(pid, client)
     }
-    return start
+    client.account = said.account === undefined ? null : this.account(said.account)
+    client.screens = said.screens ?? HOME
+    return client.hasEnded ? null : client
   }
 
   /** An account as it stands now; null for one that the game does not know. */
@@ -97,9 +87,5 @@ export class Game {
       this.#stocked.set(key, amount)
       account.stock.set(Number(type), amount, now)
     }
-  }
-
-  end({ pid, startedUtc }: Client): void {
-    this.#ended.add(`${pid}:${startedUtc}`)
   }
 }
