@@ -43,7 +43,8 @@ export async function startGame(scenario: Scenario): Promise<SimulatedGame> {
 
   const main = fileURLToPath(new URL('main.ts', import.meta.url))
   const game = spawn(process.execPath, [main, folder], { stdio: ['pipe', 'pipe', 'inherit'] })
-  const [port] = await Promise.race([once(createInterface(game.stdout), 'line'), once(game, 'exit').then(failToStart)])
+  const ended = once(game, 'exit')
+  const [port] = await Promise.race([once(createInterface(game.stdout), 'line'), ended.then(failToStart)])
   // The game must not hold up the end of this process.
   game.unref()
   for (const stream of [game.stdin, game.stdout]) (stream as unknown as { unref(): void }).unref()
@@ -58,7 +59,6 @@ export async function startGame(scenario: Scenario): Promise<SimulatedGame> {
     logFile: join(folder, 'log.jsonl'),
     async stop() {
       game.ref()
-      const ended = once(game, 'exit')
       game.stdin.end()
       await ended
     },

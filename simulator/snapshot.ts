@@ -57,7 +57,7 @@ function readState(client: Client, now: number): SnapshotState {
   const { pid, startedUtc, account, screens } = client
   const read = {
     Account: account && readAccount(account, now),
-    Arena: account && readArena(account, screens),
+    Arena: account && readArena(account, screens, now),
     Quests: account && { TotalCount: account.quests.length, Quests: account.quests },
     Views: screens.map(readView),
   }
@@ -121,7 +121,7 @@ function readAccount(account: Account, now: number): SnapshotAccount {
   }
 }
 
-function readArena(account: Account, screens: readonly string[]): SnapshotArena {
+function readArena(account: Account, screens: readonly string[], now: number): SnapshotArena {
   const list = (Tag: boolean, Opponents: Account['classicOpponents']) => ({ Tag, Opponents, FreeRefresh: true })
   const classicOpen = screens.includes('ArenaDialogContext')
   const tagOpen = screens.includes('Arena3x3DialogContext')
@@ -137,26 +137,32 @@ function readArena(account: Account, screens: readonly string[]): SnapshotArena 
     DraftError: null,
     Finish: null,
     FinishError: null,
-    LiveLobby: lobbyOpen ? liveLobby : null,
+    LiveLobby: lobbyOpen ? readLobby(now) : null,
     LiveLobbyError: lobbyOpen ? null : 'Live Arena lobby is not open.',
     LiveMatch: null,
     LiveMatchError: null,
   }
 }
 
-const liveLobby: SnapshotArena['LiveLobby'] = {
-  LeagueId: 12,
-  HasSchedule: true,
-  WindowOpen: true,
-  ScheduleChangesAtUtc: null,
-  BattleButtonState: 1,
-  BattleButtonEnabled: true,
-  TokenPrice: 1,
-  TestRunActive: false,
-  MatchmakingInProgress: false,
-  MatchmakingRevision: 0,
-  Rewards: [],
-  DailyProgress: { Battles: 0, Victories: 0, RefillTaken: false },
+/** Ranked matches open and close every four hours. */
+const LIVE_ARENA_WINDOW = 4 * HOUR
+
+function readLobby(now: number): NonNullable<SnapshotArena['LiveLobby']> {
+  const window = Math.floor(now / LIVE_ARENA_WINDOW)
+  return {
+    LeagueId: 12,
+    HasSchedule: true,
+    WindowOpen: window % 2 === 0,
+    ScheduleChangesAtUtc: stamp((window + 1) * LIVE_ARENA_WINDOW),
+    BattleButtonState: 1,
+    BattleButtonEnabled: window % 2 === 0,
+    TokenPrice: 1,
+    TestRunActive: false,
+    MatchmakingInProgress: false,
+    MatchmakingRevision: 0,
+    Rewards: [],
+    DailyProgress: { Battles: 0, Victories: 0, RefillTaken: false },
+  }
 }
 
 function readView(contextClass: string): ViewIdentity {
