@@ -27,8 +27,6 @@ type BuiltMethod = { [M in Method]: Requests[M] extends { later: true } ? never 
 export type Handlers = { [M in BuiltMethod]: Handler<M> }
 
 export interface RequestServices {
-  /** Address of the system's own page, without a fragment. */
-  expectedSenderUrl: string
   /** Admits an `AccountIdentity` that a fresh read confirms. */
   authorizeDailyPolicy: (request: unknown) => AccountIdentity
   /** Finds and admits the client that shows an account. */
@@ -57,7 +55,7 @@ export class RequestServer {
   }
 
   readonly handle = (method: string, args: unknown[], sender: Sender): unknown => {
-    assertTrustedSender(sender, this.#services.expectedSenderUrl)
+    assertTrustedSender(sender.url, sender.window.pageUrl)
     const handler = this.#handlers.get(method)
     if (!handler) throw new Error(`NOT_AVAILABLE: ${method} is not available yet.`)
     const row: Columns = requests[method as Method]
@@ -84,14 +82,6 @@ export class RequestServer {
 }
 
 /** Only the system's own page is answered; links that change nothing but its fragment keep it the same page. */
-export function assertTrustedSender(sender: Pick<Sender, 'url'>, expected: string): void {
-  if (typeof sender.url !== 'string' || sender.url.split('#', 1)[0] !== expected)
-    throw new Error('Untrusted IPC sender.')
-}
-
-/** A client named by its pid alone; numeric text counts as the number. */
-export function checkPid(raw: unknown): number {
-  const pid = Number(raw)
-  if (!Number.isInteger(pid) || pid < 1 || pid > 2 ** 31 - 1) throw new Error('pid must be an integer in 1..2147483647')
-  return pid
+export function assertTrustedSender(url: unknown, expected: string): void {
+  if (typeof url !== 'string' || url.split('#', 1)[0] !== expected) throw new Error('Untrusted IPC sender.')
 }
