@@ -1,0 +1,21 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { pictureFolder, pictures } from './pictures.ts'
+import { openStudio } from './studio.ts'
+
+/**
+ * `npm run art` draws the pictures that are missing, `npm run art resources/gem area-art` draws anew whatever begins so.
+ * Any other picture stays as it is: it may have been replaced by hand.
+ */
+const names = process.argv.slice(2)
+const wanted = pictures.filter(({ file }) =>
+  names.length ? names.some(name => file.startsWith(name)) : !existsSync(new URL(file, pictureFolder)),
+)
+
+const studio = await openStudio(process.env.CORVA_BROWSER || '/usr/bin/chromium')
+for (const picture of wanted) {
+  const target = new URL(picture.file, pictureFolder)
+  mkdirSync(new URL('.', target), { recursive: true })
+  writeFileSync(target, await studio.develop(picture))
+}
+await studio.close()
+console.log(`${wanted.length} of ${pictures.length} pictures drawn.`)

@@ -1,0 +1,19 @@
+import { areaArt } from './area-art.ts'
+import { heraldry } from './heraldry.ts'
+import { heroMarkers } from './hero-markers.ts'
+import { productIcon } from './product-icon.ts'
+import { profilePictures } from './profile-pictures.ts'
+import { resources } from './resources.ts'
+import type { Picture } from './studio.ts'
+
+/** Every picture that ships with the window's page. */
+export const pictures: Picture[] = [
+  productIcon,
+  ...resources,
+  ...heroMarkers,
+  ...heraldry,
+  ...areaArt,
+  ...profilePictures,
+]
+
+export const pictureFolder = new URL('../../app/ui/public/', import.meta.url)
