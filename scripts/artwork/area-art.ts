@@ -19,9 +19,9 @@ const scenes: Record<string, Scene> = {
   },
   'daily-quests': {
     sky: ['#141722', '#3a2c33', '#a35f35'],
-    light: { x: 470, y: 118, reach: 230, core: '#ffdf9f', glow: '#e88a3f', disc: 15 },
-    far: { colour: '#5b3a34', shape: 'M0 132q90-20 170-8t130-16 110 2 110-14 60 10 150-24v80H0z' },
-    subjects: [{ sign: 'hill-fort', x: 500, y: 34, size: 123 }],
+    light: { x: 456, y: 88, reach: 230, core: '#ffdf9f', glow: '#e88a3f', disc: 14 },
+    far: { colour: '#5b3a34', shape: 'M0 114q90-20 170-8t130-16 110 6 110-14 60 10 150-24v100H0z' },
+    subjects: [{ sign: 'hill-fort', x: 484, y: 10, size: 140 }],
     dark: '#130e0e',
     edge: '#ffcf8a',
     mist: '#e88a3f',
@@ -52,10 +52,10 @@ const scenes: Record<string, Scene> = {
   },
   'iron-twins': {
     sky: ['#120d0a', '#3d2415', '#8f5526'],
-    light: { x: 526, y: 60, reach: 210, core: '#ffe0a0', glow: '#d98a3c' },
+    light: { x: 510, y: 60, reach: 210, core: '#ffe0a0', glow: '#d98a3c' },
     subjects: [
-      { sign: 'brutal-helm', x: 398, y: 14, size: 128 },
-      { sign: 'brutal-helm', x: 526, y: 14, size: 128 },
+      { sign: 'brutal-helm', x: 384, y: 14, size: 128 },
+      { sign: 'brutal-helm', x: 508, y: 14, size: 128 },
     ],
     dark: '#100a07',
     edge: '#ffc67a',

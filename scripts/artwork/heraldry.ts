@@ -10,7 +10,7 @@ const dyes = `<style>
 .glow { stop-color: color-mix(in oklab, oklch(from var(--field) .46 calc(c * .8) h), #ffc47a 9%) }
 .woven {
   fill: color-mix(in oklab, oklch(from var(--cloth) calc(l + .09) calc(c * 1.1) h), var(--metal) 18%);
-  stroke: color-mix(in oklab, var(--cloth), var(--metal) 62%); stroke-width: 5;
+  stroke: color-mix(in oklab, var(--cloth), var(--metal) 62%); stroke-width: 6;
 }
 .embroidered { fill: oklch(from var(--metal) max(l, .74) c h) }
 .hem { fill: none; stroke: color-mix(in oklab, var(--cloth), var(--metal) 70%); stroke-width: 2 }
@@ -51,7 +51,7 @@ const hanging = (livery: LiveryKey) => {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 670 150" ${clad(livery)}>${dyes}
 <defs>${silk}<linearGradient id="folds">${folds.join('')}</linearGradient>${grain(HERALDRY[livery].surface)}</defs>
 <path fill="url(#silk)" d="${all}"/><path fill="url(#candle)" d="${all}"/>
-<g class="woven" transform="translate(486 0) scale(.293)">${crestOf(livery)}</g>
+<g class="woven" transform="translate(500 16) scale(.23)">${crestOf(livery)}</g>
 <path fill="url(#folds)" d="${all}"/><path filter="url(#grain)" d="${all}" opacity=".2"/>
 </svg>`
 }
