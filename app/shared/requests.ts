@@ -1,3 +1,5 @@
+import type { AccountProfile } from './account-profile.ts'
+import type { ActionJournalSnapshot, ActionRun } from './actions.ts'
 import type { ChampionCatalog } from './champions.ts'
 import type { DesktopUpdateStatus } from './desktop-update.ts'
 import type {
@@ -8,6 +10,8 @@ import type {
   TabList,
   WorkspaceSnapshot,
 } from './observation.ts'
+import type { DailyPolicy, RoutineStatus } from './routine.ts'
+import type { RunOrderPlan } from './run-order.ts'
 
 /**
  * Every request that the window may send, one row each. The bridge object, the core's allowlist, the registration
@@ -109,26 +113,32 @@ export const requests = {
   getClientAutoStartDelay: row('bot:auto-start:get', { later: true }).of<[], number>(),
   saveClientAutoStartDelay: row('bot:auto-start:save', { later: true }).of<[minutes: number], number>(),
   startAction: row('bot:action:start', { later: true }).of<[request: unknown], unknown>(),
-  getActions: row('bot:action:list', { later: true }).of<[], unknown[]>(),
-  getActionsSnapshot: row('bot:action:snapshot', { later: true }).of<[sinceVersion: number | null], unknown>(),
+  getActions: row('bot:action:list', { later: true }).of<[], ActionRun[]>(),
+  getActionsSnapshot: row('bot:action:snapshot', { later: true }).of<
+    [sinceVersion: number | null],
+    ActionJournalSnapshot
+  >(),
   exportActionLog: row('bot:action:export-log', { sender: true, later: true }).of<
     [pid: number, sessionId: string, accountId: number | null],
     string | null
   >(),
-  getDailyRoutine: row('bot:daily-routine:status', { later: true }).of<Identity, unknown>(),
-  startDailyRoutine: row('bot:daily-routine:start', { later: true }).of<Identity, unknown>(),
-  pauseDailyRoutine: row('bot:daily-routine:pause', { later: true }).of<[...Identity, preset?: PausePreset], unknown>(),
-  resumeDailyRoutine: row('bot:daily-routine:resume', { later: true }).of<Identity, unknown>(),
+  getDailyRoutine: row('bot:daily-routine:status', { later: true }).of<Identity, RoutineStatus>(),
+  startDailyRoutine: row('bot:daily-routine:start', { later: true }).of<Identity, RoutineStatus>(),
+  pauseDailyRoutine: row('bot:daily-routine:pause', { later: true }).of<
+    [...Identity, preset?: PausePreset],
+    RoutineStatus
+  >(),
+  resumeDailyRoutine: row('bot:daily-routine:resume', { later: true }).of<Identity, RoutineStatus>(),
 
   // Daily policy, Run order and campaign team
-  getDailyPolicy: row('bot:daily-policy:settings', { admits: 'identity', later: true }).of<Identity, unknown>(),
+  getDailyPolicy: row('bot:daily-policy:settings', { admits: 'identity', later: true }).of<Identity, DailyPolicy>(),
   saveDailyPolicy: row('bot:daily-policy:save', { admits: 'identity', announces: 'daily', later: true }).of<
-    [...Identity, settings: unknown],
-    unknown
+    [...Identity, settings: DailyPolicy],
+    DailyPolicy
   >(),
-  getRunOrder: row('bot:run-order:get', { later: true }).of<Id, unknown>(),
-  saveRunOrder: row('bot:run-order:save', { later: true }).of<[...Id, plan: unknown], unknown>(),
-  importRunOrder: row('bot:run-order:import', { later: true }).of<[demo: boolean, ...Id, plan: unknown], void>(),
+  getRunOrder: row('bot:run-order:get', { later: true }).of<Id, RunOrderPlan>(),
+  saveRunOrder: row('bot:run-order:save', { later: true }).of<[...Id, plan: RunOrderPlan], RunOrderPlan>(),
+  importRunOrder: row('bot:run-order:import', { later: true }).of<[demo: boolean, ...Id, plan: RunOrderPlan], void>(),
   getCampaignTeam: row('bot:campaign-team:get', { admits: 'identity', later: true }).of<Identity, unknown>(),
   saveCampaignTeam: row('bot:campaign-team:save', { announces: 'campaign-team', later: true }).of<
     [...Identity, slots: unknown],
@@ -262,7 +272,7 @@ export const requests = {
   >(),
 
   // Account pictures and resource history
-  getAccountProfile: row('observer:profile', { admits: 'identity', later: true }).of<Identity, unknown>(),
+  getAccountProfile: row('observer:profile', { admits: 'identity', later: true }).of<Identity, AccountProfile | null>(),
   getHeroPortraits: row('observer:hero-portraits', { admits: 'identity', later: true }).of<
     [...Identity, typeIds: number[]],
     Record<string, string>

@@ -1,0 +1,113 @@
+import type { ActionRun } from './actions.ts'
+import type { AccountIdentity } from './observation.ts'
+import type { RunOrderArea } from './run-order.ts'
+
+/** What the daily routine makes of one account right now. It is worked out afresh for every request. */
+export interface RoutineStatus extends AccountIdentity {
+  demo: boolean
+  /** Nothing blocks the routine: `reasons` is empty. */
+  ready: boolean
+  /** A command runs for the client or the account; a start waits for it. */
+  busyRunning: boolean
+  queued: number
+  /** The account was not resumed since the application started. */
+  resumeRequired: boolean
+  chain: RoutineChain
+  /** Coded sentences: what blocks the routine. */
+  reasons: string[]
+  /** Coded sentences that block nothing. */
+  notices: string[]
+  operationHolds: RoutineOperationHold[]
+  control: PauseControl
+  /** Null when it could not be read. */
+  policy: DailyPolicy | null
+  /** What a start would do now; null when the account could not be identified. */
+  selection: RoutineSelection | null
+  /** Which areas the advanced quests can count on; null for an area whose settings could not be read. */
+  advancedQuestAreas: Partial<Record<RunOrderArea | 'Gear Selling', boolean | null>> | null
+  /** Why the quest for silver keys cannot be worked. */
+  doomTowerSilverQuestBlocker?: string
+  /** Why open Forge quests cannot be worked, by quest id. */
+  forgeQuestBlockers?: Record<string, string>
+  activities: Partial<Record<RunOrderArea, RoutineActivityStatus>>
+  /** The action whose battle goes on in the background and holds the whole account. */
+  backgroundAction: string | null
+  /** The latest run that the routine dispatched in this session. */
+  run: ActionRun | null
+}
+
+export interface RoutineChain {
+  /** When the account is looked at again; null when nothing is armed. */
+  nextScanAt: string | null
+  lastDispatch: { action: string; at: string } | null
+}
+
+/** Something that must be settled before its target is worked again. */
+export interface RoutineOperationHold {
+  /** `post-stop-read` and `store` hold the whole account. */
+  kind: 'post-stop-read' | 'store' | 'target'
+  action: string
+  target: string | null
+  /** The game itself still works on it. */
+  pendingGame: boolean
+  /** A reason code, or a sentence. */
+  reason: string
+}
+
+export interface PauseControl {
+  mode: 'active' | 'paused'
+  since: string | null
+  /** Paused, but a process of the account still has to finish. */
+  waiting: boolean
+  /** End of a timed pause, in ms since the epoch. */
+  pauseUntil?: number
+  /** Resume was pressed; the next fresh read ends the pause. */
+  resumePending?: true
+}
+
+/** One task as the routine judges it. */
+export interface RoutineTaskRow {
+  action: string
+  /** `complete` also stands for a shortage: there is nothing to dispatch. */
+  state: 'ready' | 'complete' | 'refused'
+  cause: string | null
+  waitingForResources?: boolean
+  waitingForActivity?: boolean
+}
+
+export interface RoutineSelection extends RoutineTaskRow {
+  progress?: string | null
+  questId?: number
+  /** The unit of work, by which holds and cooldowns know it. */
+  targetKey?: string
+  targetStageId?: number
+  targetOpponentId?: number
+  accessoryUpgrade?: true
+  glyphPolicy?: GlyphPolicy
+  marketStockCheck?: true
+  liveArenaAction?: unknown
+  /** The tasks that were passed over, in their order. */
+  skipped: RoutineTaskRow[]
+}
+
+export interface RoutineActivityStatus {
+  state: 'complete' | 'ready' | 'waiting'
+  /** Several causes stand on lines of their own. */
+  cause: string | null
+  /** Until when a complete activity stays so, in ms since the epoch. */
+  until?: number
+}
+
+export interface DailyPolicy {
+  dailyQuestsEnabled: boolean
+  firstObjective: 'tavern-upgrade'
+  arenaFarmingEnabled: boolean
+  gearAscensionEnabled?: boolean
+  glyphEnabled?: boolean
+  glyphPolicy?: GlyphPolicy | null
+}
+
+export interface GlyphPolicy {
+  gearLevel: 0 | 4 | 8 | 12 | 16
+  materialIds: number[]
+}
