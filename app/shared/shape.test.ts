@@ -1,12 +1,25 @@
 import assert from 'node:assert/strict'
 import test from 'node:test'
-import { either, faultText, integer, integerIn, list, nullable, oneOf, optional, record, string } from './shape.ts'
+import {
+  either,
+  faultText,
+  integer,
+  integerIn,
+  list,
+  nullable,
+  oneOf,
+  optional,
+  record,
+  string,
+  where,
+} from './shape.ts'
 
 const squad = record({
   name: string,
   heroes: list(record({ id: integer, rank: nullable(integerIn(1, 6)) }), { max: 3, distinct: hero => hero.id }),
   area: either(oneOf('arena', 'tower'), integer),
   note: optional(string),
+  turns: optional(where(integerIn(1, 9), 'an odd number', turns => turns % 2 === 1)),
 })
 const good = { name: 'A', heroes: [{ id: 7, rank: 6 }], area: 'arena' }
 const { name: _, ...nameless } = good
@@ -25,6 +38,9 @@ const cases: [text: string | null, value: unknown][] = [
   ['squad.heroes holds an entry twice', { ...good, heroes: [3, 5, 3].map(id => ({ id, rank: null })) }],
   ['squad.heroes[1].rank is not an integer in 1..6', { ...good, heroes: [good.heroes[0], { rank: 7, id: 1 }] }],
   ['squad.heroes[0].id is not an integer', { area: 'moon', heroes: [{ rank: 7, id: 1.5 }], name: '' }],
+  [null, { ...good, turns: 3 }],
+  ['squad.turns is not an odd number', { ...good, turns: 4 }],
+  ['squad.turns is not an integer in 1..9', { ...good, turns: 11 }],
   ['squad.area is not an integer', { ...good, area: 'moon' }],
 ]
 

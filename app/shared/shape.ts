@@ -51,12 +51,17 @@ export const string: Shape<string> = { fault: value => (typeof value === 'string
 /** Any whole number, whatever its size. */
 export const integer: Shape<number> = { fault: value => (Number.isInteger(value) ? null : notInteger) }
 
+/** A shape that also tells its bounds, for fields in which such a number is entered. */
+export interface IntegerRange extends Shape<number> {
+  readonly min: number
+  readonly max: number
+}
+
 /** A whole number that a double holds exactly, within bounds. */
-export function integerIn(min: number, max: number = Number.MAX_SAFE_INTEGER): Shape<number> {
-  return rule(
-    `an integer in ${min}..${max}`,
-    value => Number.isSafeInteger(value) && (value as number) >= min && (value as number) <= max,
-  )
+export function integerIn(min: number, max: number = Number.MAX_SAFE_INTEGER): IntegerRange {
+  const inRange = (value: unknown) =>
+    Number.isSafeInteger(value) && (value as number) >= min && (value as number) <= max
+  return { ...rule<number>(`an integer in ${min}..${max}`, inRange), min, max }
 }
 
 /** Text whose length in UTF-16 code units lies within bounds. */
@@ -71,10 +76,14 @@ export function matching(pattern: RegExp, kind = 'text of the expected form'): S
   return rule(kind, value => typeof value === 'string' && pattern.test(value))
 }
 
-export function oneOf<const T extends string | number | boolean | null>(...choices: T[]): Shape<T> {
-  return rule(`one of ${choices.map(choice => JSON.stringify(choice)).join(', ')}`, value =>
-    choices.includes(value as T),
-  )
+/** A shape that also lists what there is to choose from. */
+export interface Choice<T> extends Shape<T> {
+  readonly choices: readonly T[]
+}
+
+export function oneOf<const T extends string | number | boolean | null>(...choices: T[]): Choice<T> {
+  const names = choices.map(choice => JSON.stringify(choice)).join(', ')
+  return { ...rule<T>(`one of ${names}`, value => choices.includes(value as T)), choices }
 }
 
 export function nullable<T>(inner: Shape<T>): Shape<T | null> {
@@ -84,6 +93,12 @@ export function nullable<T>(inner: Shape<T>): Shape<T | null> {
 /** The first alternative that fits; the last one's fault when none does. */
 export function either<A, B>(first: Shape<A>, second: Shape<B>): Shape<A | B> {
   return { fault: value => first.fault(value) && second.fault(value) }
+}
+
+/** A shape whose values must also hold to a rule of their own; `kind` completes the sentence "<path> is not ...". */
+export function where<T>(shape: Shape<T>, kind: string, holds: (value: T) => boolean): Shape<T> {
+  const broken = isNot(kind)
+  return { fault: value => shape.fault(value) ?? (holds(value as T) ? null : broken) }
 }
 
 export interface ListBounds<T> {
