@@ -140,7 +140,7 @@ export function holdsRepeat<T>(items: T[], keyOf: (item: T) => unknown): boolean
   return false
 }
 
-type Members = Record<string, Shape<unknown> | OptionalMember<unknown>>
+export type Members = Record<string, Shape<unknown> | OptionalMember<unknown>>
 
 interface OptionalMember<T> {
   optional: Shape<T>
@@ -197,6 +197,14 @@ export function record<const M extends Members>(members: M): RecordShape<M> {
       return missing ? { at: `.${missing.name}`, says: path => `missing member ${path}` } : first
     },
   }
+}
+
+/** What an update of a record may say: some of its members, at least one. */
+export function partOf<M extends Members>({ members }: RecordShape<M>): Shape<Partial<RecordOf<M>>> {
+  const entries = Object.entries(members)
+  const part = record(Object.fromEntries(entries.map(([name, m]) => [name, 'optional' in m ? m : optional(m)])))
+  const empty: Fault = { at: '', says: path => `${path} names no member` }
+  return { fault: value => part.fault(value) ?? (Object.keys(value as object).length === 0 ? empty : null) }
 }
 
 const notRecord = isNot('an object')

@@ -1,56 +1,78 @@
-import { statSync } from 'node:fs'
+import { type BigIntStats, statSync } from 'node:fs'
+
+/** File systems stamp changes with a coarse clock, so two changes within this time can leave the same fingerprint. */
+const CLOCK_GRAIN_MS = 20
 
 /** Status of a file in one text, only ever compared for equality; null when the file is absent. */
 export function statKey(file: string): string | null {
-  return statInfo(file)?.key ?? null
+  const status = statusOf(file)
+  return status && keyOf(status)
 }
 
 export function statInfo(file: string): { key: string; size: number } | null {
+  const status = statusOf(file)
+  return status && { key: keyOf(status), size: Number(status.size) }
+}
+
+function statusOf(file: string): BigIntStats | null {
   try {
-    const status = statSync(file, { bigint: true })
-    return { key: `${status.mtimeNs}:${status.ctimeNs}:${status.size}:${status.ino}`, size: Number(status.size) }
+    return statSync(file, { bigint: true, throwIfNoEntry: false }) ?? null
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException
-    if (code === 'ENOENT' || code === 'ENOTDIR') return null
+    if ((error as NodeJS.ErrnoException).code === 'ENOTDIR') return null
     throw error
   }
 }
 
-/**
- * Small files kept parsed for as long as their fingerprint stays the same: a question costs one file status.
- * The parsed values are frozen and shared; whoever hands one out of the core makes the copy there.
- */
-export class ParsedFiles<T> {
-  readonly #maxBytes: number
-  readonly #entries = new Map<string, { key: string; value: T }>()
+function keyOf({ mtimeNs, ctimeNs, size, ino }: BigIntStats): string {
+  return `${mtimeNs}:${ctimeNs}:${size}:${ino}`
+}
 
-  /** Files above `maxBytes` count as absent. */
-  constructor({ maxBytes = Number.POSITIVE_INFINITY } = {}) {
+export interface ParsedFileOptions {
+  /** A larger file counts as absent and is never read. */
+  maxBytes?: number
+}
+
+/**
+ * A small file kept parsed for as long as its fingerprint stays the same: a question costs one file status.
+ * The value is frozen and shared; whoever hands it out of the core makes the copy there.
+ */
+export class ParsedFile<T> {
+  readonly path: string
+  readonly #load: () => T
+  readonly #maxBytes: number
+  #kept: { key: string; value: T } | null = null
+
+  constructor(path: string, load: () => T, { maxBytes = Number.POSITIVE_INFINITY }: ParsedFileOptions = {}) {
+    this.path = path
+    this.#load = load
     this.#maxBytes = maxBytes
   }
 
-  /** Null when the file is absent. A file that `load` refuses fails every time until it changes. */
-  read(file: string, load: (file: string) => T): T | null {
-    const status = statInfo(file)
-    const entry = this.#entries.get(file)
-    if (status && entry?.key === status.key) return entry.value
-    this.#entries.delete(file)
-    if (!status || status.size > this.#maxBytes) return null
-    const value = deepFreeze(load(file))
-    this.#entries.set(file, { key: status.key, value })
+  /** Undefined when the file is absent. One that `load` refuses fails every time until it changes. */
+  read(): T | undefined {
+    const status = statusOf(this.path)
+    const key = status && keyOf(status)
+    if (this.#kept && this.#kept.key === key) return this.#kept.value
+    this.#kept = null
+    if (!status || status.size > this.#maxBytes) return undefined
+    const value = this.#loadPresent()
+    if (value !== undefined && !changedJustNow(status)) this.#kept = { key: keyOf(status), value }
     return value
   }
 
-  /** Keeps a value that was just written to the file. */
-  remember(file: string, value: T): T {
-    const key = statKey(file)
-    if (key) this.#entries.set(file, { key, value: deepFreeze(value) })
-    return value
+  #loadPresent(): T | undefined {
+    try {
+      return deepFreeze(this.#load())
+    } catch (error) {
+      const vanished = (error as NodeJS.ErrnoException).code === 'ENOENT'
+      if (vanished) return undefined
+      throw error
+    }
   }
+}
 
-  forget(file: string): void {
-    this.#entries.delete(file)
-  }
+function changedJustNow({ ctimeMs }: BigIntStats): boolean {
+  return Math.abs(Date.now() - Number(ctimeMs)) < CLOCK_GRAIN_MS
 }
 
 export function deepFreeze<T>(value: T): T {

@@ -1,71 +1,101 @@
 import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { isRecord } from '../../shared/shape.ts'
+import { messageOf } from '../engine/message-of.ts'
 import { writeDurably } from '../files/durable-file.ts'
-import { ParsedFiles } from '../files/file-cache.ts'
+import { deepFreeze } from '../files/file-cache.ts'
+import { AccountFiles } from './account-files.ts'
 
-/** Where a store of per-account settings departs from the others. */
-export interface AccountFileRules<T> {
-  /** The account's file is "<accountId><suffix>". */
-  suffix: '.settings.json' | '.json'
+/** What is special about a store of per-account settings. */
+export interface AccountFileRules<T, None = T> {
+  /** The account's file is "<accountId><suffix>"; ".settings.json" unless the store says otherwise. */
+  suffix?: string
   /** What an account that never saved has. */
-  defaults: () => T
-  /** Turns the content of a file into the current record, earlier shapes included; throws in the store's own words. */
-  accept: (stored: unknown, accountId: number) => T
-  /** What stands in the file for a value, when that is not the value itself. */
-  stamp?: (value: T, accountId: number) => unknown
+  defaults: None
+  /** Answers a value in its normal form, or fails in the store's own words. */
+  validate: (value: unknown) => T
+  /** Brings a stored record of an earlier version to today's members, which `validate` then judges. */
+  migrate?: (stored: Record<string, unknown>) => unknown
+  /** Present when the file names its account in a first member `accountId`. */
+  stamp?: StampRule
   /** Words for a file that cannot be read or is no JSON, when the cause itself does not say enough. */
   unreadable?: (cause: string, accountId: number) => string
+  /** Words around whatever makes a read fail. */
+  unusable?: (cause: string, accountId: number) => string
+}
+
+export interface StampRule {
+  /** A file without a stamp belongs to the account that its name carries. */
+  optional?: boolean
+  /** Words for a file whose stamp is missing or names another account. */
+  refusal: (owner: unknown, accountId: number) => string
 }
 
 /**
  * One small JSON file for each account. Reading never creates, repairs or replaces a file; a damaged one fails for its
  * own account until it is mended. Values are frozen and shared inside the core.
  */
-export class AccountJsonStore<T> {
+export class AccountJsonStore<T, None = T> {
   readonly root: string
-  readonly #rules: AccountFileRules<T>
-  readonly #files = new ParsedFiles<T>()
+  readonly #rules: AccountFileRules<T, None>
+  readonly #files: AccountFiles<T>
 
-  constructor(root: string, rules: AccountFileRules<T>) {
+  constructor(root: string, rules: AccountFileRules<T, None>) {
     this.root = root
-    this.#rules = rules
+    this.#rules = { ...rules, defaults: deepFreeze(rules.defaults) }
+    this.#files = new AccountFiles(root, rules.suffix ?? '.settings.json', (path, id) => () => this.#load(path, id))
   }
 
-  settings(accountId: number): T {
-    return this.savedSettings(accountId) ?? this.#rules.defaults()
+  file(accountId: number): string {
+    return this.#files.of(accountId).path
+  }
+
+  settings(accountId: number): T | None {
+    return this.read(accountId) ?? this.#rules.defaults
   }
 
   /** Null for an account that never saved. */
-  savedSettings(accountId: number): T | null {
-    return this.#files.read(this.settingsFile(accountId), file =>
-      this.#rules.accept(this.#parse(file, accountId), accountId),
-    )
-  }
-
-  /** Writes a value that the store has already checked, and answers it. */
-  protected put(accountId: number, value: T): T {
-    const file = this.settingsFile(accountId)
-    this.#files.forget(file)
-    writeDurably(file, JSON.stringify(this.#rules.stamp?.(value, accountId) ?? value))
-    return this.#files.remember(file, value)
-  }
-
-  protected settingsFile(accountId: number): string {
-    return join(this.root, `${accountKey(accountId)}${this.#rules.suffix}`)
-  }
-
-  #parse(file: string, accountId: number): unknown {
+  read(accountId: number): T | null {
+    const file = this.#files.of(accountId)
     try {
-      return JSON.parse(readFileSync(file, 'utf8'))
+      return file.read() ?? null
     } catch (error) {
-      const { unreadable } = this.#rules
-      throw unreadable ? new Error(unreadable((error as Error).message, accountId)) : error
+      const { unusable } = this.#rules
+      throw unusable ? new Error(unusable(messageOf(error), accountId)) : error
     }
   }
-}
 
-/** The account id as it stands in file names; nothing but a safe positive integer passes. */
-export function accountKey(accountId: unknown): string {
-  if (!Number.isSafeInteger(accountId) || (accountId as number) < 1) throw new Error('Invalid account ID.')
-  return String(accountId)
+  /** Replaces whatever the account had, a damaged file too, and answers what it has now. */
+  save(accountId: number, value: unknown): T {
+    const file = this.file(accountId)
+    const { validate, stamp } = this.#rules
+    const saved = deepFreeze(validate(value))
+    writeDurably(file, JSON.stringify(stamp ? { accountId, ...saved } : saved))
+    return saved
+  }
+
+  #load(path: string, accountId: number): T {
+    const { validate, migrate } = this.#rules
+    const stored = this.#parse(path, accountId)
+    if (!isRecord(stored)) return validate(stored)
+    const own = this.#unstamped(stored, accountId)
+    return validate(migrate ? migrate(own) : own)
+  }
+
+  #parse(path: string, accountId: number): unknown {
+    try {
+      return JSON.parse(readFileSync(path, 'utf8'))
+    } catch (error) {
+      const { unreadable } = this.#rules
+      throw unreadable ? new Error(unreadable(messageOf(error), accountId)) : error
+    }
+  }
+
+  #unstamped(stored: Record<string, unknown>, accountId: number): Record<string, unknown> {
+    const { stamp } = this.#rules
+    if (!stamp) return stored
+    const { accountId: owner, ...own } = stored
+    const belongs = owner === accountId || (stamp.optional && owner === undefined)
+    if (!belongs) throw new Error(stamp.refusal(owner, accountId))
+    return own
+  }
 }

@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs'
+import type { ParsedFileOptions } from '../files/file-cache.ts'
+import { AccountFiles } from './account-files.ts'
+
+/**
+ * A JSON file that the engine keeps for each account beside its settings, asked for one piece of evidence at a time.
+ * `T` is the form that the engine writes; nobody has checked it, so a question compares before it trusts.
+ */
+export class EngineLedger<T> {
+  readonly #files: AccountFiles<T>
+
+  constructor(root: string, suffix: string, options: ParsedFileOptions = {}) {
+    this.#files = new AccountFiles(root, suffix, path => () => JSON.parse(readFileSync(path, 'utf8')), options)
+  }
+
+  /** Null also for a ledger that is absent, too large, damaged or of another form: that is no evidence of anything. */
+  ask<A>(accountId: number, question: (ledger: T) => A): A | null {
+    const file = this.#files.of(accountId)
+    try {
+      const ledger = file.read()
+      return ledger === undefined ? null : question(ledger)
+    } catch {
+      return null
+    }
+  }
+}
