@@ -54,16 +54,22 @@ export function deepEqual(one: unknown, other: unknown): boolean {
 
 function listsEqual(one: unknown[], other: unknown[]): boolean {
   if (one.length !== other.length) return false
-  for (let index = 0; index < one.length; index++) if (!deepEqual(one[index], other[index])) return false
+  for (let index = 0; index < one.length; index++) if (differ(one[index], other[index])) return false
   return true
 }
 
 function recordsEqual(one: Record<string, unknown>, other: Record<string, unknown>): boolean {
   let surplus = 0
   for (const name in one) {
-    if (!Object.hasOwn(other, name) || !deepEqual(one[name], other[name])) return false
+    const value = other[name]
+    if (differ(one[name], value) || (value === undefined && !Object.hasOwn(other, name))) return false
     surplus++
   }
   for (const _name in other) surplus--
   return surplus === 0
+}
+
+/** Spares most values, which are plain and equal, a call of the whole comparison. */
+function differ(one: unknown, other: unknown): boolean {
+  return one !== other && !deepEqual(one, other)
 }
