@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { ParsedFileOptions } from '../files/file-cache.ts'
 import { AccountFiles } from './account-files.ts'
+import { parseWithTickCounts } from './tick-counts.ts'
 
 /**
  * A JSON file that the engine keeps for each account beside its settings, asked for one piece of evidence at a time.
@@ -10,7 +11,12 @@ export class EngineLedger<T> {
   readonly #files: AccountFiles<T>
 
   constructor(root: string, suffix: string, options: ParsedFileOptions = {}) {
-    this.#files = new AccountFiles(root, suffix, path => () => JSON.parse(readFileSync(path, 'utf8')), options)
+    this.#files = new AccountFiles(
+      root,
+      suffix,
+      path => () => parseWithTickCounts(readFileSync(path, 'utf8')) as T,
+      options,
+    )
   }
 
   /** Null also for a ledger that is absent, too large, damaged or of another form: that is no evidence of anything. */

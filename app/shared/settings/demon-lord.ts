@@ -1,4 +1,5 @@
-import { boolean, type Infer, integerIn, list, nullable, optional, record } from '../shape.ts'
+import { boolean, type Infer, integerIn, list, nullable, optional, record, string, textOf } from '../shape.ts'
+import { utcStamp } from '../snapshot/utc.ts'
 
 /** Easy, Normal, Hard, Brutal, Nightmare and Ultra-Nightmare, from 0. */
 export const demonLordDifficulty = integerIn(0, 5)
@@ -40,25 +41,33 @@ export const demonLordDefaults: DemonLordPolicy = {
   preResetLockoutHours: 1,
 }
 
-/** A fight whose damage missed the game's target and that nobody has looked at yet: no more keys until then. */
-export interface DemonLordHold {
-  accountId: number
-  difficulty: number
-  keysSpent: number
-  damage: number
-  target: number
-  bossPeriod: string | null
-  dayStartUtc: string | null
-  revision: number
-}
+export const demonLordDamage = integerIn(0)
+
+/** A fight whose damage missed the game's target: no more keys go until the operator has looked at it. */
+export const demonLordHold = record({
+  accountId: integerIn(1),
+  difficulty: demonLordDifficulty,
+  keysSpent: integerIn(0),
+  damage: demonLordDamage,
+  target: demonLordDamage,
+  bossPeriod: nullable(string),
+  dayStartUtc: nullable(string),
+  revision: integerIn(0),
+})
+
+export type DemonLordHold = Infer<typeof demonLordHold>
 
 /** One spent key. */
-export interface DemonLordHistoryRow {
-  id: string
-  /** UTC date on which the boss period began. */
-  bossDay: string
-  startedAt: string | null
-  difficulty: number
+const historyRow = record({
+  id: textOf(1, Number.POSITIVE_INFINITY),
+  /** The UTC date on which the boss period began. */
+  bossDay: string,
+  startedAt: nullable(utcStamp),
+  difficulty: demonLordDifficulty,
   /** Null when the key was spent without a verified result. */
-  damage: number | null
-}
+  damage: nullable(demonLordDamage),
+})
+
+export const demonLordHistory = list(historyRow, { distinct: row => row.id })
+
+export type DemonLordHistoryRow = Infer<typeof historyRow>

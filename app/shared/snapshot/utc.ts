@@ -1,3 +1,5 @@
+import { rule } from '../shape.ts'
+
 const dayForm = /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\d|3[01])$/
 const timeForm = /^T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d(?:\.\d{1,7})?Z$/
 
@@ -9,6 +11,8 @@ export function utcKey(text: string): string | null {
   if (!isCalendarDay(text.slice(0, 10)) || !timeForm.test(text.slice(10))) return null
   return text.slice(0, 19) + text.slice(20, -1).padEnd(7, '0')
 }
+
+export const utcStamp = rule<string>('a UTC stamp', value => typeof value === 'string' && utcKey(value) !== null)
 
 /** The instant of an ISO-8601 text in milliseconds; NaN when it names none. */
 export function instantOf(text: string): number {

@@ -6,7 +6,7 @@ import type {
   LiveMatch,
   ViewIdentity,
 } from '../../../shared/snapshot/snapshot.ts'
-import { utcKey } from '../../../shared/snapshot/utc.ts'
+import { utcStamp } from '../../../shared/snapshot/utc.ts'
 import { INT32_MAX, isBlank, keeps } from './terms.ts'
 
 type Views = ViewIdentity[] | null
@@ -15,7 +15,6 @@ const int32 = integerIn(0, INT32_MAX)
 const positiveInt32 = integerIn(1, INT32_MAX)
 const revision = nullable(int32)
 const slot = nullable(integerIn(0, 4))
-const utcStamp = rule<string>('a UTC stamp', value => typeof value === 'string' && utcKey(value) !== null)
 const matchId = filledText(128)
 const setupId = matching(/^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/)
 const battleResult = oneOf(1, 2, 3)
