@@ -1,0 +1,67 @@
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import type { PolicyName } from '../../shared/requests.ts'
+import { AccountRecord, type RecordSource, type RecordState } from './account-record.ts'
+import { useKeyed, useLatest } from './keyed.ts'
+
+export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, Patch> {
+  /** Absent while no account is known */
+  accountId: number | null | undefined
+  /** Names the client session that the account was read from */
+  identity: string
+  /** Whether the core would admit a request for the account now. What was read stays while it would not. */
+  open: boolean
+}
+
+export interface AccountPolicyState<Value, Patch = Partial<Value>> extends RecordState<Value> {
+  update: (patch: Patch) => Promise<void>
+  /** Forgets the record and reads it again. */
+  reload: () => void
+}
+
+/** One settings record of one account for one view. Each view reads for itself; announcements keep them all alike. */
+export function useAccountPolicy<Value, Patch = Partial<Value>>(
+  source: AccountPolicySource<Value, Patch>,
+): AccountPolicyState<Value, Patch> {
+  const { accountId, identity, open, policy } = source
+  const [reading, setReading] = useState(0)
+  const latest = useLatest(source)
+  // Answers that were meant for another account, session or reading reach nobody.
+  const record = useKeyed(
+    `${accountId}:${identity}:${policy}:${reading}`,
+    () => new AccountRecord(accountId ?? 0, () => latest.current),
+  )
+
+  const wanted = open && accountId != null
+  useEffect(() => {
+    if (wanted && record.state.value === null) void record.load()
+  }, [record, wanted])
+  useEffect(() => {
+    if (accountId != null) return window.api.onPolicySaved(record.adoptAnnouncement)
+  }, [record, accountId])
+
+  const state = useSyncExternalStore(record.subscribe, () => record.state)
+  const update = useCallback(
+    async (patch: Patch) => {
+      if (latest.current.open) await record.update(patch)
+    },
+    [record, latest],
+  )
+  const reload = useCallback(() => setReading(count => count + 1), [])
+  return { ...state, update, reload }
+}
+
+/** Calls back with the value of every save that is announced for this account under this name. */
+export function usePolicySaved(
+  accountId: number | null | undefined,
+  policy: PolicyName,
+  enabled: boolean,
+  callback: (value: unknown) => void,
+): void {
+  const latest = useLatest(callback)
+  useEffect(() => {
+    if (accountId == null || !enabled) return
+    return window.api.onPolicySaved(saved => {
+      if (saved.accountId === accountId && saved.policy === policy) latest.current(saved.value)
+    })
+  }, [accountId, policy, enabled, latest])
+}

@@ -1,0 +1,122 @@
+import { errorText } from './bridge.ts'
+import { isEqual } from './keep-equal.ts'
+
+export const AUTOSAVE_DELAY_MS = 600
+
+/** `saving` from the edit on, so that nobody closes the window on an unsaved one. */
+export type SaveProgress = 'idle' | 'saving' | 'saved' | 'error'
+
+export interface AutosaveState<Value> {
+  /** The operator’s copy; null until the stored one is known. */
+  edited: Value | null
+  progress: SaveProgress
+  error: string | null
+}
+
+export interface AutosaveOptions<Value> {
+  /** `changes` are the members that differ from what is stored. Answers with what is stored now, if it tells. */
+  save: (edited: Value, changes: Partial<Value>) => Promise<Value | undefined>
+  isValid: (edited: Value) => boolean
+}
+
+/**
+ * Saves what the operator edits, a moment after the last edit. Two copies are kept apart: answers and outside changes
+ * renew the stored one and reach the edited one only where the operator did not edit.
+ */
+export class Autosave<Value extends object> {
+  state: AutosaveState<Value> = { edited: null, progress: 'idle', error: null }
+
+  readonly #options: AutosaveOptions<Value>
+  readonly #listeners = new Set<() => void>()
+  #stored: Value | null = null
+  /** On its way to the store */
+  #sent: Value | null = null
+  #timer: ReturnType<typeof setTimeout> | undefined
+  /** What the progress returns to when an edit is undone in time */
+  #settled: 'idle' | 'saved' = 'idle'
+
+  constructor(options: AutosaveOptions<Value>) {
+    this.#options = options
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener)
+    return () => this.#listeners.delete(listener)
+  }
+
+  readonly edit = (patch: Partial<Value>): void => {
+    if (!this.state.edited) return
+    const edited = { ...this.state.edited, ...patch }
+    clearTimeout(this.#timer)
+    if (this.#sent) this.#renew({ edited })
+    else this.#saveSoon(edited)
+  }
+
+  /** A change that was stored by somebody else, or the first reading. */
+  takeIn(stored: Value): void {
+    const edited = rebase(this.state.edited, this.#stored, stored)
+    this.#stored = stored
+    if (this.#sent || !isEqual(edited, stored)) this.#renew({ edited })
+    else this.#rest(edited)
+  }
+
+  /** Sends at once what is neither stored nor on its way. Nobody is left to hear of a failure. */
+  flush(): void {
+    clearTimeout(this.#timer)
+    const { edited } = this.state
+    if (!edited || isEqual(edited, this.#sent ?? this.#stored) || !this.#options.isValid(edited)) return
+    this.#save(edited).catch(failure => console.warn('The last change of a closed editor was not saved.', failure))
+  }
+
+  #saveSoon(edited: Value): void {
+    if (isEqual(edited, this.#stored) || !this.#options.isValid(edited)) return void this.#rest(edited)
+    this.#renew({ edited, progress: 'saving' })
+    this.#timer = setTimeout(() => this.#send(), AUTOSAVE_DELAY_MS)
+  }
+
+  /** Nothing to save: everything is as it was before the edit. */
+  #rest(edited: Value): void {
+    clearTimeout(this.#timer)
+    this.#renew({ edited, progress: this.#settled, error: null })
+  }
+
+  async #send(): Promise<void> {
+    const sent = this.state.edited
+    if (!sent) return
+    const saving = this.#save(sent)
+    this.#sent = sent
+    try {
+      this.#stored = (await saving) ?? sent
+      this.#settled = 'saved'
+      this.#sent = null
+      this.#saveSoon(rebase(this.state.edited, sent, this.#stored))
+    } catch (failure) {
+      this.#sent = null
+      const { edited } = this.state
+      if (edited && !isEqual(edited, sent)) this.#saveSoon(edited)
+      else this.#renew({ progress: 'error', error: errorText(failure) })
+    }
+  }
+
+  #save(edited: Value): Promise<Value | undefined> {
+    // What is on its way may yet fail to arrive.
+    const changes = { ...changesOf(edited, this.#stored), ...changesOf(edited, this.#sent) }
+    return this.#options.save(edited, changes)
+  }
+
+  #renew(change: Partial<AutosaveState<Value>>): void {
+    this.state = { ...this.state, ...change }
+    for (const listener of this.#listeners) listener()
+  }
+}
+
+/** The new base with the edits that were made on the old one. */
+function rebase<Value extends object>(edited: Value | null, oldBase: Value | null, newBase: Value): Value {
+  return edited ? { ...newBase, ...changesOf(edited, oldBase) } : newBase
+}
+
+function changesOf<Value extends object>(edited: Value, base: Value | null): Partial<Value> {
+  if (!base) return {}
+  const changed = Object.entries(edited).filter(([name, value]) => !isEqual(value, base[name as keyof Value]))
+  return Object.fromEntries(changed) as Partial<Value>
+}

@@ -1,0 +1,51 @@
+import { useSyncExternalStore } from 'react'
+import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
+
+/*
+ * The one clock of the window. Time is not handed down from view to view: whoever shows it asks here, so that nothing
+ * else is drawn again when a second has passed.
+ */
+
+const TICK_MS = 1000
+
+let now = Date.now()
+let running = false
+const listeners = new Set<() => void>()
+
+/** The time, renewed every second while the window is seen. */
+export function useTickingNow(enabled = true): number {
+  return useSyncExternalStore(enabled ? subscribe : never, () => now)
+}
+
+/** Something that depends on the time: draws again only when the answer changes. It must be a plain value. */
+export function useTimed<Answer extends string | number | boolean | null>(answer: (now: number) => Answer): Answer {
+  return useSyncExternalStore(subscribe, () => answer(now))
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  if (!running) start()
+  return () => listeners.delete(listener)
+}
+
+/** Once started it goes on: a clock that stood still would first show an old time to whoever asks next. */
+function start(): void {
+  running = true
+  let timer: ReturnType<typeof setInterval> | undefined
+  const tick = () => {
+    now = Date.now()
+    for (const listener of listeners) listener()
+  }
+  const follow = () => {
+    clearInterval(timer)
+    if (isWindowHidden()) return
+    tick()
+    timer = setInterval(tick, TICK_MS)
+  }
+  follow()
+  watchWindowVisibility(follow)
+}
+
+function never(): () => void {
+  return () => {}
+}

@@ -1,0 +1,55 @@
+import type { DailyPolicy, RoutineStatus } from '../../shared/routine.ts'
+import { useAccountPolicy } from './account-policy.ts'
+import { usePolicyGate } from './policy-gate.ts'
+import { refreshRoutineStatus, useRoutineStatus } from './routine-status.ts'
+import type { Client } from './workspace-mirror.ts'
+
+export interface DailyPolicyState {
+  settings: DailyPolicy | null
+  busy: boolean
+  error: string | null
+  /** Why the core would refuse the account now */
+  gateReasons: string[]
+  /** Why nothing can be changed now: the gate’s reasons and those of the record itself */
+  reasons: string[]
+  disabled: boolean
+  routine: RoutineStatus | null
+  routineError: string | null
+  save: (patch: Partial<DailyPolicy>) => Promise<void>
+  reload: () => void
+}
+
+/** The daily policy of a client’s account, with what the routine makes of it. */
+export function useDailyPolicy(client: Client): DailyPolicyState {
+  const { identity, pid, sessionId } = client
+  const gateReasons = usePolicyGate(client)
+  const policy = useAccountPolicy<DailyPolicy, DailyPolicy>({
+    accountId: identity?.accountId,
+    identity: `${pid}:${sessionId}`,
+    open: gateReasons.length === 0,
+    policy: 'daily',
+    load: accountId => window.api.getDailyPolicy({ pid, sessionId, accountId }),
+    save: (accountId, settings) => window.api.saveDailyPolicy({ pid, sessionId, accountId }, settings),
+  })
+  const { value: settings, busy, error } = policy
+  const { status: routine, error: routineError } = useRoutineStatus(identity)
+  const reasons = [...gateReasons]
+  if (identity && !settings) reasons.push(error === null ? 'waiting for the saved value' : 'saved value unavailable')
+  return {
+    settings,
+    busy,
+    error,
+    gateReasons,
+    reasons,
+    disabled: reasons.length > 0 || busy || !settings,
+    routine,
+    routineError,
+    async save(patch) {
+      if (settings && reasons.length === 0) await policy.update({ ...settings, ...patch })
+    },
+    reload() {
+      policy.reload()
+      if (identity) refreshRoutineStatus(identity)
+    },
+  }
+}

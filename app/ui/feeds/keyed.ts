@@ -1,0 +1,19 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+
+/** Something that lives exactly as long as the key stays the same. */
+export function useKeyed<T>(key: string, create: () => T): T {
+  const [kept, setKept] = useState(() => ({ key, value: create() }))
+  if (kept.key === key) return kept.value
+  const next = { key, value: create() }
+  setKept(next)
+  return next.value
+}
+
+/** The value of the latest render, for functions that are called later. */
+export function useLatest<T>(value: T): { readonly current: T } {
+  const latest = useRef(value)
+  useLayoutEffect(() => {
+    latest.current = value
+  })
+  return latest
+}

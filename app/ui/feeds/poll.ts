@@ -1,0 +1,77 @@
+import { errorText, isNotAvailable } from './bridge.ts'
+import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
+
+/** How long every poll waits after an answer, unless it says otherwise. */
+export const POLL_RETRY_MS = 1000
+
+interface PollOptions<Reply> {
+  read: () => Promise<Reply>
+  adopt: (reply: Reply) => void
+  fail: (message: string) => void
+  /** From each answer to the next read */
+  every?: number
+}
+
+/**
+ * Reads again and again, one read at a time. It rests while the window is hidden and reads at once when it is seen
+ * again. A request that this build cannot answer is not repeated.
+ */
+export class Poll<Reply> {
+  readonly #options: PollOptions<Reply>
+  readonly #unwatch = watchWindowVisibility(() => this.#wake())
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #reading = false
+  #hurries = false
+  /** Replies to reads of an earlier round no longer count. */
+  #round = 0
+  #stopped = false
+
+  constructor(options: PollOptions<Reply>) {
+    this.#options = options
+    this.#wake()
+  }
+
+  /** Reads at once, or as soon as the read under way has ended. */
+  hurry(): void {
+    this.#hurries = this.#reading
+    if (!this.#reading) this.#wake()
+  }
+
+  /** The read under way, if there is one, was overtaken: its reply tells old news. */
+  outdate(): void {
+    this.#round++
+  }
+
+  stop(): void {
+    this.#stopped = true
+    this.#unwatch()
+    clearTimeout(this.#timer)
+  }
+
+  #wake(): void {
+    clearTimeout(this.#timer)
+    if (!this.#reading && !this.#stopped && !isWindowHidden()) void this.#read()
+  }
+
+  async #read(): Promise<void> {
+    const round = this.#round
+    const counts = () => !this.#stopped && round === this.#round
+    this.#reading = true
+    try {
+      const reply = await this.#options.read()
+      if (counts()) this.#options.adopt(reply)
+    } catch (failure) {
+      if (isNotAvailable(failure)) this.stop()
+      else if (counts()) this.#options.fail(errorText(failure))
+    }
+    this.#reading = false
+    this.#rearm()
+  }
+
+  #rearm(): void {
+    if (this.#stopped) return
+    const pause = this.#hurries ? 0 : (this.#options.every ?? POLL_RETRY_MS)
+    this.#hurries = false
+    this.#timer = setTimeout(() => this.#wake(), pause)
+  }
+}
