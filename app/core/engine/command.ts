@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { dirname } from 'node:path'
 import { own } from './owned-children.ts'
 
-export interface CommandOptions {
+interface CommandOptions {
   timeoutMs: number
   /** Most that each output stream may hold. */
   maxBytes?: number

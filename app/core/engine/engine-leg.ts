@@ -1,6 +1,6 @@
 import { get, type IncomingHttpHeaders } from 'node:http'
 
-export interface LegRequest {
+interface LegRequest {
   port: number
   pid: number
   leg: string
@@ -10,7 +10,7 @@ export interface LegRequest {
 }
 
 /** Any reply counts as an answer, whatever its status; `message` says why there was none. */
-export type LegReply =
+type LegReply =
   { ok: true; status: number; headers: IncomingHttpHeaders; body: string } | { ok: false; message: string }
 
 /** Asks a client's observer for one of its legs. A redirect counts as no answer. */

@@ -4,7 +4,7 @@ import { dirname } from 'node:path'
 import { Readable } from 'node:stream'
 import { own } from './owned-children.ts'
 
-export interface EngineEnd {
+interface EngineEnd {
   /** Null when the process was killed or never started. */
   exitCode: number | null
   /** Why it never started. */

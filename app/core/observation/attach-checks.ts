@@ -1,7 +1,8 @@
 import { spawn as realSpawn } from 'node:child_process'
 import { join } from 'node:path'
+import { inBackground } from '../engine/in-background.ts'
 
-export interface AttachOptions {
+interface AttachOptions {
   demo: boolean
   /** Holds the folder `scripts` with the attach script. */
   projectRoot: string
@@ -31,7 +32,7 @@ export function createAttachChecks(options: AttachOptions): AttachChecks | null 
 }
 
 /** Runs the attach script once for each game process, one at a time, and a failed run a few times more. */
-export class AttachChecks {
+class AttachChecks {
   readonly #options: AttachOptions
   readonly #now: () => number
   readonly #entries = new Map<number, Entry>()
@@ -64,16 +65,17 @@ export class AttachChecks {
   #checkNext(): void {
     if (this.#running || this.#stopped) return
     const due = [...this.#entries].find(([, { next }]) => this.#now() >= next)
-    if (!due) return
-    const [pid, entry] = due
+    if (due) inBackground('helper attach', this.#check(...due))
+  }
+
+  async #check(pid: number, entry: Entry): Promise<void> {
     entry.attempts++
     this.#running = true
-    this.#run(pid).then(run => {
-      this.#running = false
-      if (this.#stopped) return
-      this.#judge(pid, entry, run)
-      this.#checkNext()
-    })
+    const run = await this.#run(pid)
+    this.#running = false
+    if (this.#stopped) return
+    this.#judge(pid, entry, run)
+    this.#checkNext()
   }
 
   #run(pid: number): Promise<Run> {

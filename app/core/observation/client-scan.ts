@@ -1,8 +1,9 @@
 import { type After, after as realAfter } from '../engine/after.ts'
+import { inBackground } from '../engine/in-background.ts'
 import type { ClientTabs } from './client-tabs.ts'
 import { listRaidPids, type ProcessListing } from './process-listing.ts'
 
-export interface ScanOptions {
+interface ScanOptions {
   tabs: ClientTabs
   attachChecks: { sync(pids: ReadonlySet<number>): void } | null
   listPids?: () => Promise<ProcessListing>
@@ -65,7 +66,7 @@ export class ClientScan {
   }
 
   #run(): void {
-    this.scan().catch(error => console.error('client scan:', error))
+    inBackground('client scan', this.scan())
   }
 
   #scheduleNextScan(): void {

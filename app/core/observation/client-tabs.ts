@@ -2,6 +2,7 @@ import type { CodedMessage, TabPhase } from '../../shared/observation.ts'
 import { type After, after as realAfter } from '../engine/after.ts'
 import type { EngineProcess } from '../engine/engine-process.ts'
 import { recoveryDelay } from '../engine/engine-program.ts'
+import { inBackground } from '../engine/in-background.ts'
 import type { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
 import type { ObservationStore, ObservedClient } from './observation.ts'
 import { spawnEngineChild } from './observer.ts'
@@ -23,7 +24,7 @@ export interface ClientTab {
   misses: number
 }
 
-export interface TabServices {
+interface TabServices {
   store: ObservationStore
   exe: string
   /** Variables that tell the observers where the engine keeps its files. */
@@ -113,26 +114,29 @@ export class ClientTabs {
   }
 
   #startEngineFor(tab: ClientTab): void {
-    if (!this.#isRegistered(tab) || tab.starting || tab.child) return
-    Object.assign(tab, { starting: true, phase: 'spawning', error: null })
-    const { exe, variables } = this.#services
-    spawnEngineChild({ pid: tab.pid, exe, variables, after: this.#after, pending: this.#pendingChildren }).then(
-      outcome => {
-        tab.starting = false
-        if ('child' in outcome) this.#adopt(tab, outcome.child, outcome.port)
-        else if (this.#isRegistered(tab)) this.#reject(tab, outcome)
-      },
-    )
+    if (this.#isRegistered(tab) && !tab.starting && !tab.child) inBackground('engine start', this.#observe(tab))
   }
 
-  #adopt(tab: ClientTab, child: EngineProcess, port: number): void {
+  /** One observer of the tab's client, from its start to its end. */
+  async #observe(tab: ClientTab): Promise<void> {
+    Object.assign(tab, { starting: true, phase: 'spawning', error: null })
+    const { exe, variables } = this.#services
+    const start = { pid: tab.pid, exe, variables, after: this.#after, pending: this.#pendingChildren }
+    const outcome = await spawnEngineChild(start)
+    tab.starting = false
+    if (!('child' in outcome)) {
+      if (this.#isRegistered(tab)) this.#reject(tab, outcome)
+      return
+    }
+    const { child, port } = outcome
     if (!this.#isRegistered(tab)) {
       child.kill()
       return
     }
     Object.assign(tab, { child, port, phase: 'attached', error: null })
-    child.ended.then(({ exitCode }) => this.#onEngineExit(tab, child, exitCode))
     console.log(`engine pid ${tab.pid}: ready on 127.0.0.1:${port}`)
+    const { exitCode } = await child.ended
+    if (this.isCurrent(tab, child)) this.#detach(tab, exitCode)
   }
 
   #reject(tab: ClientTab, error: CodedMessage): void {
@@ -141,8 +145,7 @@ export class ClientTabs {
     this.#scheduleRespawn(tab)
   }
 
-  #onEngineExit(tab: ClientTab, child: EngineProcess, exitCode: number | null): void {
-    if (!this.isCurrent(tab, child)) return
+  #detach(tab: ClientTab, exitCode: number | null): void {
     const { store, attachChecks } = this.#services
     // An observer that ends well has lost its client's helper: the next listing has it attached again.
     if (exitCode === 0) attachChecks?.forget(tab.pid)

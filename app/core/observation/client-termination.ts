@@ -5,7 +5,7 @@ import { engineCommand } from '../engine/command.ts'
 import type { ClientTab, ClientTabs } from './client-tabs.ts'
 import type { ObservationStore, ObservedClient } from './observation.ts'
 
-export interface TerminationServices {
+interface TerminationServices {
   store: ObservationStore
   tabs: ClientTabs
   exe: string

@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { LegResult } from '../../shared/observation.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import type { EngineProcess } from '../engine/engine-process.ts'
+import { inBackground } from '../engine/in-background.ts'
 import { messageOf } from '../engine/message-of.ts'
 import { type ClientTab, type ClientTabs, newTab } from './client-tabs.ts'
 import { fetchSnapshot } from './fetch-snapshot.ts'
@@ -39,7 +40,7 @@ export interface DemoFixtures {
 /** A pending priority read of the action manager; only ever compared for identity. */
 export type HoldRead = object
 
-export interface ActionsOfTick {
+interface ActionsOfTick {
   pruneJournal(): void
   pendingHoldRead(client: ObservedClient): HoldRead | null | undefined
   finishHoldRead(client: ObservedClient, read: HoldRead | null | undefined): void
@@ -50,14 +51,14 @@ export interface ActionsOfTick {
   collectPendingRewards(accountId: number, pid: number): void
 }
 
-export interface RoutineOfTick {
+interface RoutineOfTick {
   cancelReplacedResumes(): void
   observeClient(client: ObservedClient): void
   liveArenaSettings(accountId: number): unknown
   chain(accountId: number, pid: number): void
 }
 
-export interface LiveArenaOfTick {
+interface LiveArenaOfTick {
   resetHolds(snapshot: SnapshotEnvelope, options: { force: boolean }): boolean
   evaluate(snapshot: SnapshotEnvelope, policy: unknown, now: number): void
   /** True while a Live Arena match holds the foreground of the game client. */
@@ -126,7 +127,7 @@ export class ObservationTick {
     const client = store.begin(pid)
     if (!client) return
     const poll = { tab, client, child, port, holdRead: actions.pendingHoldRead(client) }
-    this.#poll(poll).catch(error => console.error(`observation of pid ${pid}:`, error))
+    inBackground(`observation of pid ${pid}`, this.#poll(poll))
   }
 
   #entries(): ClientTab[] {

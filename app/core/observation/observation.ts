@@ -32,7 +32,7 @@ export interface TabState {
   port?: number | null
 }
 
-export interface StoreOptions {
+interface StoreOptions {
   now?: () => number
   uuid?: () => string
 }

@@ -4,7 +4,7 @@ import type { After } from '../engine/after.ts'
 import { EngineProcess } from '../engine/engine-process.ts'
 import { MESSAGE, truncate } from './observer-failures.ts'
 
-export interface ObserverStart {
+interface ObserverStart {
   pid: number
   exe: string
   variables: Record<string, string>
@@ -13,7 +13,7 @@ export interface ObserverStart {
   pending: Set<EngineProcess>
 }
 
-export type StartedObserver = { child: EngineProcess; port: number }
+type StartedObserver = { child: EngineProcess; port: number }
 
 const READY_TIMEOUT_MS = 15_000
 

@@ -6,7 +6,7 @@ import { messageOf } from '../engine/message-of.ts'
 /** One line of evidence; the recording adds the format version, the sequence number and the time. */
 export type RecordEntry = { kind: string } & Record<string, unknown>
 
-export interface RecordingOptions {
+interface RecordingOptions {
   now: () => number
   uuid: () => string
   /** The state has changed: started, stopped, or stopped by a failure. */

@@ -16,7 +16,7 @@ import type { ClientTermination } from './client-termination.ts'
 import type { ObservationStore } from './observation.ts'
 import { legFailure, MESSAGE } from './observer-failures.ts'
 
-export interface ObservationRequestServices {
+interface ObservationRequestServices {
   mode: RunMode
   store: ObservationStore
   tabs: ClientTabs

@@ -1,6 +1,6 @@
 /** Builds static-data files for tests, in the form in which the game keeps them. */
 
-export interface HeroRecord {
+interface HeroRecord {
   i?: number
   g: number
   hn?: { d: unknown } | null

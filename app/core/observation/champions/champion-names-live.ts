@@ -10,7 +10,7 @@ import { writeDurably } from '../../files/durable-file.ts'
 import { showsSentinels } from './champion-names.ts'
 import { type Candidate, candidateCachePaths, type DecodedFile } from './static-data-files.ts'
 
-export interface CatalogSource {
+interface CatalogSource {
   /** The user's LocalLow folder. */
   root?: string
   /** File that keeps the result for later launches. */
@@ -19,7 +19,7 @@ export interface CatalogSource {
 
 const CATALOG_CACHE_VERSION = 1
 
-export function defaultLocalLowRoot(): string {
+function defaultLocalLowRoot(): string {
   return join(homedir(), 'AppData', 'LocalLow')
 }
 

@@ -5,10 +5,10 @@ import { decodeBlockArray } from './lz4-block-array.ts'
 import { readStaticTables, type StaticTables } from './static-tables.ts'
 
 /** Facts of the game's English data. A file that disagrees is in another language or of an unknown build. */
-export const SENTINELS = { 10: 'Vergis', 30: 'Apothecary', 40: 'Coldheart' }
-export const RARITY_SENTINELS = { 10: 4, 30: 3, 50: 1, 90: 5, 8210: 6 }
+const SENTINELS = { 10: 'Vergis', 30: 'Apothecary', 40: 'Coldheart' }
+const RARITY_SENTINELS = { 10: 4, 30: 3, 50: 1, 90: 5, 8210: 6 }
 /** Of each champion's first leader aura. */
-export const AURA_SENTINELS = {
+const AURA_SENTINELS = {
   30: { stat: 3, amount: 21, isFlat: false, area: 2 },
   90: { stat: 4, amount: 28, isFlat: false, area: 3 },
 }

@@ -1,6 +1,6 @@
 import { MessagePackReader } from './message-pack-reader.ts'
 
-export const MAX_CACHE_BYTES = 128 * 1024 * 1024
+const MAX_CACHE_BYTES = 128 * 1024 * 1024
 const MAX_BLOCKS = 65_536
 const MAX_BLOCK_BYTES = 65_536
 /** The first element of a block array lists the sizes of the unpacked blocks. */

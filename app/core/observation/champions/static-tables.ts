@@ -2,7 +2,7 @@ import type { AuraRecord } from '../../../shared/champions.ts'
 import { MessagePackReader } from './message-pack-reader.ts'
 
 /** What the game's static data says about champion types, by type id. */
-export interface HeroTable {
+interface HeroTable {
   grades: Map<number, number>
   names: Map<number, string>
   auras: Map<number, AuraRecord[]>
