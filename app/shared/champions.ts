@@ -35,3 +35,29 @@ export interface ChampionCatalog {
 export function championFamilyBase(typeId: number): number {
   return typeId < 10 ? typeId : typeId - (typeId % 10)
 }
+
+/** Each family once, in the order in which the champions name them. */
+export function championFamilies(typeIds: number[]): number[] {
+  return [...new Set(typeIds.map(championFamilyBase))]
+}
+
+/** The marks that a player can give champions: Favorite, Tag I to III, Attack, Defence, Support, Speed, Arena I and II. */
+export const HERO_MARKER_CODES = [1, 100, 101, 102, 200, 201, 202, 203, 300, 301]
+
+/** A champion that the table does not know by itself leads like the base of its family. */
+export function aurasIn(table: ChampionAuraTable, typeId: number): AuraRecord[] {
+  return table[typeId] ?? table[championFamilyBase(typeId)] ?? []
+}
+
+const SPEED = 4
+const ARENA = 3
+
+/** The best percentage of speed that the leader gives every team in the Arena; 0 without one. */
+export function arenaSpeedAuraPercent(auras: AuraRecord[]): number {
+  return Math.max(0, ...auras.filter(isArenaSpeedAura).map(aura => aura.amount))
+}
+
+function isArenaSpeedAura({ stat, isFlat, area, element, faction, rarity }: AuraRecord): boolean {
+  const forEveryone = element === null && faction === null && rarity === null
+  return stat === SPEED && !isFlat && forEveryone && (area === null || area === ARENA)
+}

@@ -51,6 +51,9 @@ export const string: Shape<string> = { fault: value => (typeof value === 'string
 /** Any whole number, whatever its size. */
 export const integer: Shape<number> = { fault: value => (Number.isInteger(value) ? null : notInteger) }
 
+/** For what is judged later, in words of its own. */
+export const anything: Shape<unknown> = { fault: () => null }
+
 /** A shape that also tells its bounds, for fields in which such a number is entered. */
 export interface IntegerRange extends Shape<number> {
   readonly min: number

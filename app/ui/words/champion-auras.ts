@@ -1,5 +1,5 @@
 import builtInAuras from '../../champion-auras.json' with { type: 'json' }
-import { type AuraRecord, type ChampionAuraTable, championFamilyBase } from '../../shared/champions.ts'
+import { type AuraRecord, arenaSpeedAuraPercent, aurasIn, type ChampionAuraTable } from '../../shared/champions.ts'
 
 const STAT_LABELS: Record<number, string> = { 1: 'HP', 2: 'ATK', 3: 'DEF', 4: 'SPD', 5: 'RES', 6: 'ACC', 7: 'C.RATE' }
 const AREA_LABELS: Record<number, string> = {
@@ -11,23 +11,12 @@ const AREA_LABELS: Record<number, string> = {
 }
 const ELEMENT_LABELS: Record<number, string> = { 1: 'Magic', 2: 'Force', 3: 'Spirit', 4: 'Void' }
 
-const SPEED = 4
-const ARENA = 3
-
 export function aurasOfChampion(typeId: number, auras?: ChampionAuraTable | null): AuraRecord[] {
-  const table: ChampionAuraTable = auras ?? builtInAuras
-  return table[typeId] ?? table[championFamilyBase(typeId)] ?? []
+  return aurasIn(auras ?? builtInAuras, typeId)
 }
 
-/** The best percentage of speed that the leader gives every team in the Arena; 0 without one. */
 export function speedLeadAura(auras?: AuraRecord[] | null): number {
-  const speeds = (auras ?? []).filter(isArenaSpeedAura).map(aura => aura.amount)
-  return Math.max(0, ...speeds)
-}
-
-function isArenaSpeedAura({ stat, isFlat, area, element, faction, rarity }: AuraRecord): boolean {
-  const forEveryone = element === null && faction === null && rarity === null
-  return stat === SPEED && !isFlat && forEveryone && (area === null || area === ARENA)
+  return arenaSpeedAuraPercent(auras ?? [])
 }
 
 /** Such as "+33% Dungeons DEF" or "+50 Magic All RES". */

@@ -1,0 +1,42 @@
+import {
+  type TagArenaHistoryRow,
+  type TagArenaPolicy,
+  type TagArenaSettings,
+  tagArenaDefaults,
+  tagArenaPolicy,
+  tagArenaSettings,
+} from '../../shared/settings/tag-arena.ts'
+import { boolean, fits, record } from '../../shared/shape.ts'
+import { AccountJsonStore } from './account-json-store.ts'
+import { unreadablePolicy } from './area-rules.ts'
+import { EngineHistory } from './engine-history.ts'
+import { validator } from './validator.ts'
+
+const REFUSAL = 'Invalid Tag Arena policy.'
+export const validateSettings = validator(tagArenaSettings, REFUSAL)
+export const validatePolicy = validator(tagArenaPolicy, REFUSAL)
+const switchAlone = record({ enabled: boolean })
+
+/** The switch and the rules of the Tag Team Arena. */
+export class TagArenaStore extends AccountJsonStore<TagArenaSettings> {
+  readonly history: EngineHistory<TagArenaHistoryRow>
+
+  constructor(root: string) {
+    super(root, { defaults: tagArenaDefaults, validate: validateSettings, unreadable: unreadablePolicy('TAG_ARENA') })
+    this.history = new EngineHistory(root, { key: 'attemptId', mismatch: 'Tag Arena history account mismatch.' })
+  }
+
+  /** Sets either the switch or all of the rules, and leaves the other as it is. */
+  update(accountId: number, value: unknown): TagArenaSettings {
+    const current = this.settings(accountId)
+    const changed = fits(switchAlone, value)
+      ? { ...current, ...value }
+      : { ...validatePolicy(value), enabled: current.enabled }
+    return this.save(accountId, changed)
+  }
+}
+
+/** What the engine is told: no tokens are held back any more, whatever the account still has stored. */
+export function projectPolicy({ enabled, ...rules }: TagArenaSettings): TagArenaPolicy {
+  return { ...rules, tokenReserve: 0 }
+}
