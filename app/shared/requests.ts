@@ -12,6 +12,15 @@ import type {
 } from './observation.ts'
 import type { DailyPolicy, RoutineStatus } from './routine.ts'
 import type { RunOrderPlan } from './run-order.ts'
+import type { CursedCityPolicy } from './settings/cursed-city.ts'
+import type { DemonLordHistoryRow, DemonLordHold, DemonLordPolicy, DemonLordUpdate } from './settings/demon-lord.ts'
+import type { DoomTowerPolicy } from './settings/doom-tower.ts'
+import type { DungeonReplayPolicy } from './settings/dungeon-replay.ts'
+import type { FactionWarsPolicy } from './settings/faction-wars.ts'
+import type { ForgePolicy } from './settings/forge.ts'
+import type { GrimForestPolicy } from './settings/grim-forest.ts'
+import type { IronTwinsPolicy } from './settings/iron-twins.ts'
+import type { WeeklyClanBossSettings } from './settings/weekly-clan-boss.ts'
 
 /**
  * Every request that the window may send, one row each. The bridge object, the core's allowlist, the registration
@@ -202,49 +211,55 @@ export const requests = {
   getGearSellHistory: row('bot:gear-sell:history', { later: true }).of<Id, unknown[]>(),
 
   // Area settings and status
-  getIronTwinsSettings: row('bot:iron-twins:settings', { later: true }).of<Id, unknown>(),
-  saveIronTwinsSettings: row('bot:iron-twins:save', { announces: 'iron-twins', later: true }).of<
-    [...Id, value: unknown],
-    unknown
+  getIronTwinsSettings: row('bot:iron-twins:settings').of<Id, IronTwinsPolicy>(),
+  saveIronTwinsSettings: row('bot:iron-twins:save', { announces: 'iron-twins' }).of<
+    [...Id, policy: IronTwinsPolicy],
+    IronTwinsPolicy
   >(),
-  getDemonLordPolicy: row('bot:demon-lord:settings', { later: true }).of<Id, unknown>(),
-  saveDemonLordPolicy: row('bot:demon-lord:save', { later: true }).of<[...Id, value: unknown], unknown>(),
-  getWeeklyClanBossSettings: row('bot:demon-lord:weekly-settings', { later: true }).of<Id, unknown>(),
-  saveWeeklyClanBossSettings: row('bot:demon-lord:weekly-save', { later: true }).of<[...Id, value: unknown], unknown>(),
-  getDemonLordHold: row('bot:demon-lord:hold', { later: true }).of<Id, unknown>(),
-  getDemonLordHistory: row('bot:demon-lord:history', { later: true }).of<Id, unknown[]>(),
+  getDemonLordPolicy: row('bot:demon-lord:settings').of<Id, DemonLordPolicy>(),
+  saveDemonLordPolicy: row('bot:demon-lord:save').of<[...Id, policy: DemonLordUpdate], DemonLordPolicy>(),
+  getWeeklyClanBossSettings: row('bot:demon-lord:weekly-settings').of<Id, WeeklyClanBossSettings>(),
+  saveWeeklyClanBossSettings: row('bot:demon-lord:weekly-save').of<
+    [...Id, settings: WeeklyClanBossSettings],
+    WeeklyClanBossSettings
+  >(),
+  getDemonLordHold: row('bot:demon-lord:hold').of<Id, DemonLordHold | null>(),
+  getDemonLordHistory: row('bot:demon-lord:history').of<Id, DemonLordHistoryRow[]>(),
   reviewDemonLordHold: row('bot:demon-lord:review', { admits: 'identity', later: true }).of<
     [...Identity, difficulty: number],
     unknown
   >(),
-  getDoomTowerPolicy: row('bot:doom-tower:settings', { later: true }).of<Id, unknown>(),
-  saveDoomTowerPolicy: row('bot:doom-tower:save', { announces: 'doom-tower', later: true }).of<
-    [...Id, value: unknown],
-    unknown
+  getDoomTowerPolicy: row('bot:doom-tower:settings').of<Id, DoomTowerPolicy>(),
+  saveDoomTowerPolicy: row('bot:doom-tower:save', { announces: 'doom-tower' }).of<
+    [...Id, policy: DoomTowerPolicy],
+    DoomTowerPolicy
   >(),
-  getGrimForestPolicy: row('bot:grim-forest:settings', { later: true }).of<Id, unknown>(),
-  saveGrimForestPolicy: row('bot:grim-forest:save', { announces: 'grim-forest', wakes: true, later: true }).of<
-    [...Id, value: unknown],
-    unknown
+  getGrimForestPolicy: row('bot:grim-forest:settings').of<Id, GrimForestPolicy>(),
+  saveGrimForestPolicy: row('bot:grim-forest:save', { announces: 'grim-forest', wakes: true }).of<
+    [...Id, policy: GrimForestPolicy],
+    GrimForestPolicy
   >(),
   getGrimForestStatus: row('bot:grim-forest:status', { later: true }).of<Id, unknown>(),
-  getCursedCitySettings: row('bot:cursed-city:settings', { later: true }).of<Id, unknown>(),
-  saveCursedCitySettings: row('bot:cursed-city:save', { announces: 'cursed-city', wakes: true, later: true }).of<
-    [...Id, partialPolicy: unknown],
-    unknown
+  getCursedCitySettings: row('bot:cursed-city:settings').of<Id, CursedCityPolicy>(),
+  saveCursedCitySettings: row('bot:cursed-city:save', { announces: 'cursed-city', wakes: true }).of<
+    [...Id, update: Partial<CursedCityPolicy>],
+    CursedCityPolicy
   >(),
   getCursedCityStatus: row('bot:cursed-city:status', { later: true }).of<Id, unknown>(),
-  getDungeonReplaySettings: row('bot:dungeon-replay:settings', { later: true }).of<Id, unknown>(),
-  saveDungeonReplaySettings: row('bot:dungeon-replay:save', { announces: 'dungeon-replay', later: true }).of<
-    [...Id, update: unknown],
-    unknown
+  getDungeonReplaySettings: row('bot:dungeon-replay:settings').of<Id, DungeonReplayPolicy>(),
+  saveDungeonReplaySettings: row('bot:dungeon-replay:save', { announces: 'dungeon-replay' }).of<
+    [...Id, update: Partial<DungeonReplayPolicy>],
+    DungeonReplayPolicy
   >(),
-  getForgeSettings: row('bot:forge:settings', { later: true }).of<Id, unknown>(),
-  saveForgeSettings: row('bot:forge:save', { announces: 'forge', later: true }).of<[...Id, update: unknown], unknown>(),
-  getFactionWarsSettings: row('bot:faction-wars:settings', { later: true }).of<Id, unknown>(),
-  saveFactionWarsSettings: row('bot:faction-wars:save', { announces: 'faction-wars', later: true }).of<
-    [...Id, policy: unknown],
-    unknown
+  getForgeSettings: row('bot:forge:settings').of<Id, ForgePolicy>(),
+  saveForgeSettings: row('bot:forge:save', { announces: 'forge' }).of<
+    [...Id, update: Partial<ForgePolicy>],
+    ForgePolicy
+  >(),
+  getFactionWarsSettings: row('bot:faction-wars:settings').of<Id, FactionWarsPolicy>(),
+  saveFactionWarsSettings: row('bot:faction-wars:save', { announces: 'faction-wars' }).of<
+    [...Id, update: Partial<FactionWarsPolicy>],
+    FactionWarsPolicy
   >(),
 
   // Squad gear
@@ -309,6 +324,9 @@ export type Method = keyof Requests
 
 export type ArgsOf<M extends Method> = Requests[M] extends Row<infer Args, unknown> ? Args : never
 export type ResultOf<M extends Method> = Requests[M] extends Row<never, infer Result> ? Result : never
+
+/** Handlers of requests that need nothing but their arguments. */
+export type PlainHandlers = { [M in Method]?: (...args: ArgsOf<M>) => ResultOf<M> | Promise<ResultOf<M>> }
 
 /** What the core pushes to the window, by the name of the subscription that receives it. */
 export interface Pushes {

@@ -11,7 +11,9 @@ import { LiveArenaObservedSessions } from '../observation/live-arena-observed-se
 import { ObservationStore } from '../observation/observation.ts'
 import { type DemoFixtures, ObservationTick } from '../observation/observation-tick.ts'
 import { observationRequests } from '../observation/requests.ts'
+import { areaSettingsRequests } from '../settings/area-requests.ts'
 import { authorizeDailyPolicyRequest } from '../settings/daily-policy.ts'
+import { openSettingsStores } from '../settings/stores.ts'
 import { runAcceptance } from './acceptance.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
 import { openMainWindow } from './main-window.ts'
@@ -52,6 +54,7 @@ export class Core {
     const exe = engineExePath(shell)
     const store = new ObservationStore(join(artifacts, 'observations'))
     if (!installed) copyLegacyState(artifacts, profile, mode.demo)
+    const settings = openSettingsStores(durablePath)
 
     const liveArenaSessions = new LiveArenaObservedSessions()
     this.#attachChecks = createAttachChecks({
@@ -65,8 +68,8 @@ export class Core {
       store,
       exe,
       variables: {
-        CORVA_GRIM_FOREST_HISTORY: durablePath('grim-forest'),
-        CORVA_CURSED_CITY_ROOT: durablePath('cursed-city'),
+        CORVA_GRIM_FOREST_HISTORY: settings.grimForest.root,
+        CORVA_CURSED_CITY_ROOT: settings.cursedCity.root,
       },
       liveArenaSessions,
       autoStart,
@@ -114,6 +117,7 @@ export class Core {
         championCatalog: championCatalog({ diskCache: join(profile, 'champion-catalog-cache.json') }),
         openFolder: folder => shell.openFolder(folder),
       }),
+      ...areaSettingsRequests(settings),
     } satisfies Handlers)
   }
 

@@ -1,9 +1,12 @@
+import { oneOf } from '../../shared/shape.ts'
 import { lastMidnight } from '../../shared/utc-days.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { type TickCount, tickCountAt } from './tick-counts.ts'
 
 const MAX_BYTES = 2 ** 24
 const MAX_BATTLES = 4096
+
+export const battleResult = oneOf(1, 2, 3)
 
 /** What the engine writes of every battle in an area whose stages it replays. */
 export interface ReplayedBattle {

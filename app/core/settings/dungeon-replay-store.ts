@@ -3,16 +3,15 @@ import {
   dungeonReplayDefaults,
   dungeonReplayPolicy,
 } from '../../shared/settings/dungeon-replay.ts'
-import { fits, integerIn, oneOf, partOf } from '../../shared/shape.ts'
+import { fits, integerIn, partOf } from '../../shared/shape.ts'
 import { instantOf } from '../../shared/snapshot/utc.ts'
-import { BattleLedger, type ReplayedBattle } from './battle-ledger.ts'
+import { BattleLedger, battleResult, type ReplayedBattle } from './battle-ledger.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'
 import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid dungeon settings for this account.'
 
-const battleResult = oneOf(1, 2, 3)
 const questId = integerIn(1, 2 ** 31 - 1)
 
 interface DungeonBattle extends ReplayedBattle {

@@ -1,12 +1,10 @@
 import { type FactionWarsPolicy, factionWarsDefaults, factionWarsPolicy } from '../../shared/settings/faction-wars.ts'
-import { fits, oneOf, partOf } from '../../shared/shape.ts'
-import { BattleLedger, type ReplayedBattle } from './battle-ledger.ts'
+import { fits, partOf } from '../../shared/shape.ts'
+import { BattleLedger, battleResult, type ReplayedBattle } from './battle-ledger.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'
 import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid Faction Wars policy for this account.'
-
-const battleResult = oneOf(1, 2, 3)
 
 interface CryptBattle extends ReplayedBattle {
   baseline: { accountId: number }
