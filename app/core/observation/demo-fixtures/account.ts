@@ -1,6 +1,7 @@
 import type { ArenaInbox, DemonLordState, PlaytimeRewards, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
+import { DAY_MS, lastMidnight, nextMidnight } from '../../../shared/utc-days.ts'
 import { demoDoomTower } from './doom-tower.ts'
-import { DAY_MS, HOUR_MS, lastMidnight, nextMidnight, stamp } from './times.ts'
+import { HOUR_MS, stamp } from './times.ts'
 
 const names = ['Aster', 'Rowan', 'Morrow', 'Ember', 'Vale']
 

@@ -1,5 +1,6 @@
 import type { QuestObjective, QuestRow, QuestsReading, SnapshotState } from '../../../shared/snapshot/snapshot.ts'
-import { nextMidnight, stamp } from './times.ts'
+import { nextMidnight } from '../../../shared/utc-days.ts'
+import { stamp } from './times.ts'
 
 const DAILY = 1
 const WEEKLY = 2

@@ -9,6 +9,7 @@ import type {
   SnapshotAccount,
 } from '../../../shared/snapshot/snapshot.ts'
 import { instantOf, isCalendarDay, utcKey } from '../../../shared/snapshot/utc.ts'
+import { DAY_MS } from '../../../shared/utc-days.ts'
 import { checkDemonLordGrammar } from './demon-lord.ts'
 import { checkDoomTowerGrammar } from './doom-tower.ts'
 import { INT32_MAX, isBlank, within } from './terms.ts'
@@ -16,7 +17,6 @@ import { INT32_MAX, isBlank, within } from './terms.ts'
 /** The account's key in the files of RSL Helper. */
 export const RSL_HELPER_ACCOUNT_KEY = /^um[0-9]{1,32}$/
 
-const DAY_MS = 86_400_000
 const TICKS_AT_EPOCH = 621_355_968_000_000_000n
 const TICKS_PER_MS = 10_000n
 
