@@ -1,0 +1,67 @@
+import type { AccountIdentity } from '../../shared/observation.ts'
+import type { ObservedClient } from './observation.ts'
+
+/** A game client as the observation shows it; a new port is another observer, a new start another game process. */
+interface Sighting {
+  client: ObservedClient
+  port: number | null
+  startedUtc: string | null
+  /** Names the build of the game. */
+  digest: string | null
+}
+
+/** What a request that waits was admitted for. */
+export interface ClientBinding extends Sighting {
+  identity: AccountIdentity
+}
+
+type Mark = keyof Sighting
+
+const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']
+
+/**
+ * Holds requests that wait to the client for which they were admitted:
+ *
+ *     const binding = bindings.admit(request)
+ *     const reply = await engineLeg({ port: binding.port, ... })
+ *     bindings.confirm(binding, 'The client changed during the read.')
+ */
+export class ClientBindings {
+  readonly #clients: ReadonlyMap<number, ObservedClient>
+  readonly #authorize: (request: unknown) => AccountIdentity
+
+  /** `authorize` is the identity gate; its refusals reach the callers unchanged. */
+  constructor(clients: ReadonlyMap<number, ObservedClient>, authorize: (request: unknown) => AccountIdentity) {
+    this.#clients = clients
+    this.#authorize = authorize
+  }
+
+  admit(request: unknown): ClientBinding {
+    const identity = this.#authorize(request)
+    return { identity, ...sightingOf(this.#clients.get(identity.pid) as ObservedClient) }
+  }
+
+  /** Admits the request anew. Throws `refusal` when one of the marks is no longer what it was. */
+  confirm(binding: ClientBinding, refusal: string, marks = everyMark): void {
+    this.#authorize(binding.identity)
+    if (!this.isCurrent(binding, marks)) throw new Error(refusal)
+  }
+
+  /** Whether the client is still the same and shows the same account, however long ago it was read. */
+  isCurrent({ identity, ...bound }: ClientBinding, marks = everyMark): boolean {
+    const client = this.#clients.get(identity.pid)
+    if (client?.sessionId !== identity.sessionId || accountIdOf(client) !== identity.accountId) return false
+    const now = sightingOf(client)
+    return marks.every(mark => now[mark] === bound[mark])
+  }
+}
+
+function sightingOf(client: ObservedClient): Sighting {
+  const state = client.result?.ok ? client.result.snapshot.state : null
+  const { StartedUtc: startedUtc = null, GameAssemblySha256: digest = null } = state ?? {}
+  return { client, port: client.port, startedUtc, digest }
+}
+
+function accountIdOf({ result }: ObservedClient): number | null {
+  return result?.ok ? (result.snapshot.state.Account?.AccountId ?? null) : null
+}
