@@ -1,3 +1,4 @@
+import type { DailyKeyUsageDay, DailyWinsTotal } from './daily-counts.ts'
 import type { SnapshotEnvelope } from './snapshot/snapshot.ts'
 
 /** Names one game account on one running client; every per-account request carries it. */
@@ -37,8 +38,8 @@ export interface ObservedClientView {
   inFlight: boolean
   /** Newest first, at most 200. */
   events: ClientEvent[]
-  dailyKeyUsage: unknown
-  dailyLiveArenaWins: unknown
+  dailyKeyUsage: DailyKeyUsageDay | null
+  dailyLiveArenaWins: DailyWinsTotal | null
 }
 
 export interface RecordingState {

@@ -1,4 +1,5 @@
 import activities from '../activity-order.json' with { type: 'json' }
+import { boolean, type Infer, list, oneOf, optional, record, type Shape } from './shape.ts'
 
 export type RunOrderArea = keyof typeof activities
 
@@ -11,8 +12,13 @@ export const RUN_ORDER_AREAS = Object.keys(activities) as RunOrderArea[]
 /** Whether an area takes part. The daily quests have their own switch, in the daily policy. */
 export type RunOrderSwitches = Record<Exclude<RunOrderArea, 'Daily quests'>, boolean>
 
+const switchNames = RUN_ORDER_AREAS.filter(area => area !== 'Daily quests')
+const switches = record(Object.fromEntries(switchNames.map(area => [area, optional(boolean)])))
+
 /** One account's priorities: every area once, highest first. */
-export interface RunOrderPlan {
-  order: RunOrderArea[]
-  enabled: Partial<RunOrderSwitches>
-}
+export const runOrderPlan = record({
+  order: list(oneOf(...RUN_ORDER_AREAS), { min: RUN_ORDER_AREAS.length, distinct: true }),
+  enabled: switches as Shape<Partial<RunOrderSwitches>>,
+})
+
+export type RunOrderPlan = Infer<typeof runOrderPlan>

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { DailyKeyUsageDay, DailyWinsTotal } from '../../shared/daily-counts.ts'
 import type { LegResult } from '../../shared/observation.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import type { EngineProcess } from '../engine/engine-process.ts'
@@ -23,8 +24,8 @@ export interface TickServices {
   /** None in demo mode. */
   liveArena: LiveArenaOfTick | null
   autoStart: { observe(client: ObservedClient): void }
-  dailyKeyUsage: { observe(account: SnapshotAccount, sessionId: string, capturedUtc: string): unknown }
-  dailyLiveArenaWins: { observe(snapshot: SnapshotEnvelope, sessionId: string): unknown }
+  dailyKeyUsage: { observe(account: SnapshotAccount, sessionId: string, capturedUtc: string): DailyKeyUsageDay | null }
+  dailyLiveArenaWins: { observe(snapshot: SnapshotEnvelope, sessionId: string): DailyWinsTotal | null }
   resources: { observe(account: SnapshotAccount, capturedUtc: string): void }
   profiles: { onLoad(client: ObservedClient, accountId: number): void }
   syncStartupSquadGear(client: ObservedClient, account: SnapshotAccount): void

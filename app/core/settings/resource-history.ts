@@ -1,0 +1,110 @@
+import type { CodedMessage } from '../../shared/observation.ts'
+import type { ResourceDayRow, ResourceDaySummary, ResourceMonthRow } from '../../shared/resource-history.ts'
+import { fits, integerIn, list, matching, record } from '../../shared/shape.ts'
+import { isCalendarDay } from '../../shared/snapshot/utc.ts'
+import { HeldDatabase, type Prepare } from '../files/held-database.ts'
+import { isAccountId } from './account-files.ts'
+
+const dayText = matching(/^\d{4}-\d{2}-\d{2}$/)
+const monthText = matching(/^\d{4}-(0[1-9]|1[0-2])$/)
+const deltaList = list(record({ resourceTypeId: integerIn(1), amountIn: integerIn(0), amountOut: integerIn(0) }))
+
+/** Per account and UTC day, how much of each resource came in and went out. */
+export class ResourceHistoryStore {
+  readonly #database: HeldDatabase
+
+  constructor(file: string) {
+    this.#database = new HeldDatabase(file, {
+      code: 'RESOURCE_HISTORY',
+      name: 'resource history',
+      version: 1,
+      schema: `CREATE TABLE resource_day (
+        account_id INTEGER NOT NULL,
+        day_utc TEXT NOT NULL,
+        resource_type_id INTEGER NOT NULL,
+        amount_in INTEGER NOT NULL,
+        amount_out INTEGER NOT NULL,
+        PRIMARY KEY (account_id, day_utc, resource_type_id)
+      )`,
+    })
+  }
+
+  /** Why the history cannot be used; null while it can. */
+  get error(): CodedMessage | null {
+    return this.#database.error
+  }
+
+  /** Adds what changed to the totals of the day. */
+  record(accountId: number, day: string, deltas: ResourceDayRow[]): void {
+    validateAccountId(accountId)
+    validateDay(day)
+    validateDeltas(deltas)
+    this.#database.write('Writing the resource day table', prepare => {
+      const add = prepare(`
+        INSERT INTO resource_day VALUES (?, ?, ?, ?, ?)
+        ON CONFLICT DO UPDATE SET
+          amount_in = amount_in + excluded.amount_in,
+          amount_out = amount_out + excluded.amount_out`)
+      for (const { resourceTypeId, amountIn, amountOut } of deltas)
+        add.run(accountId, day, resourceTypeId, amountIn, amountOut)
+    })
+  }
+
+  /** Oldest first; only days on which something changed. */
+  days(accountId: number): ResourceDaySummary[] {
+    validateAccountId(accountId)
+    const sql = `
+      SELECT day_utc AS day, SUM(amount_in) AS amountIn, SUM(amount_out) AS amountOut
+      FROM resource_day WHERE account_id = ? GROUP BY day_utc ORDER BY day_utc`
+    return this.#rows('Reading the resource day summary', prepare => prepare(sql).all(accountId))
+  }
+
+  day(accountId: number, day: string): ResourceDayRow[] {
+    validateAccountId(accountId)
+    validateDay(day)
+    const sql = `
+      SELECT resource_type_id AS resourceTypeId, amount_in AS amountIn, amount_out AS amountOut
+      FROM resource_day WHERE account_id = ? AND day_utc = ? ORDER BY resource_type_id`
+    return this.#rows('Reading the resource day rows', prepare => prepare(sql).all(accountId, day))
+  }
+
+  /** Sums of a month such as "2026-11". */
+  month(accountId: number, month: string): ResourceMonthRow[] {
+    validateAccountId(accountId)
+    if (!fits(monthText, month)) throw new Error('Resource history months must be "YYYY-MM" UTC months.')
+    const sql = `
+      SELECT resource_type_id AS resourceTypeId, SUM(amount_in) AS amountIn, SUM(amount_out) AS amountOut
+      FROM resource_day WHERE account_id = ? AND day_utc BETWEEN ? AND ?
+      GROUP BY resource_type_id ORDER BY resource_type_id`
+    const rows = this.#rows<Record<keyof ResourceMonthRow, bigint>>('Reading the resource month totals', prepare => {
+      const totals = prepare(sql)
+      totals.setReadBigInts(true)
+      return totals.all(accountId, `${month}-01`, `${month}-31`)
+    })
+    return rows.map(row => ({ ...row, resourceTypeId: Number(row.resourceTypeId) }))
+  }
+
+  close(): void {
+    this.#database.close()
+  }
+
+  #rows<Row>(doing: string, select: (prepare: Prepare) => unknown[]): Row[] {
+    return this.#database.read(doing, select).map(row => ({ ...(row as Row) }))
+  }
+}
+
+function validateAccountId(accountId: unknown): void {
+  if (!isAccountId(accountId)) throw new Error('Resource history account IDs must be safe positive integers.')
+}
+
+function validateDay(day: unknown): void {
+  if (!fits(dayText, day)) throw new Error('Resource history days must be "YYYY-MM-DD" UTC dates.')
+  if (!isCalendarDay(day)) throw new Error(`Resource history day "${day}" is not a real calendar date.`)
+}
+
+function validateDeltas(deltas: unknown): void {
+  if (!Array.isArray(deltas) || deltas.length === 0)
+    throw new Error('Resource history deltas must be a non-empty array.')
+  if (!fits(deltaList, deltas))
+    throw new Error('Resource history deltas must be {resourceTypeId, amountIn, amountOut} nonnegative safe integers.')
+}

@@ -1,0 +1,68 @@
+import type { ResourceDayRow } from '../../shared/resource-history.ts'
+import type { ResourceBalance, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
+import { instantOf } from '../../shared/snapshot/utc.ts'
+import { messageOf } from '../engine/message-of.ts'
+import type { ResourceHistoryStore } from './resource-history.ts'
+
+/** Longer without a sample, and nobody knows on which day a change happened. */
+export const MAX_OBSERVE_GAP_MS = 300_000
+
+/** Keys and tokens that the game hands out by the day; what is spent of them is counted on its own. */
+export const EXCLUDED_DAILY_KEY_TYPES: ReadonlySet<number> = new Set([
+  ...[3, 6, 7], // tokens of the Classic, the Tag Team and the Live Arena
+  300, // Demon Lord
+  400, // multi-battles
+  ...[700, 701], // Doom Tower, gold and silver
+  1101, // Iron Twins
+  ...Array.from({ length: 16 }, (_, crypt) => 501 + crypt), // Faction Wars
+])
+
+interface Sample {
+  at: number
+  amounts: Map<number, number>
+}
+
+/** Adds what changed between two samples of an account to the resource history of the day. For display only. */
+export class ResourceTracker {
+  readonly #store: Pick<ResourceHistoryStore, 'record'>
+  readonly #log: (line: string) => void
+  readonly #latest = new Map<number, Sample>()
+
+  constructor(store: Pick<ResourceHistoryStore, 'record'>, log: (line: string) => void = console.error) {
+    this.#store = store
+    this.#log = log
+  }
+
+  observe({ AccountId: accountId, ResourceBalances: balances }: SnapshotAccount, capturedUtc: string): void {
+    const sample = { at: instantOf(capturedUtc), amounts: amountsOf(balances) }
+    const earlier = this.#latest.get(accountId)
+    if (Number.isNaN(sample.at) || (earlier && sample.at <= earlier.at)) return
+    // Before the write: an interval is never counted twice, even when it was refused.
+    this.#latest.set(accountId, sample)
+    if (!earlier || sample.at - earlier.at > MAX_OBSERVE_GAP_MS) return
+    const deltas = changesBetween(earlier.amounts, sample.amounts)
+    if (deltas.length === 0) return
+    try {
+      this.#store.record(accountId, capturedUtc.slice(0, 10), deltas)
+    } catch (error) {
+      this.#log(`resource-history: store refused an interval: ${messageOf(error)}`)
+    }
+  }
+}
+
+function amountsOf(balances: ResourceBalance[]): Map<number, number> {
+  const amounts = new Map<number, number>()
+  for (const { ResourceTypeId: type, Amount: amount } of balances)
+    if (Number.isSafeInteger(amount)) amounts.set(type, amount as number)
+  return amounts
+}
+
+function changesBetween(earlier: Map<number, number>, later: Map<number, number>): ResourceDayRow[] {
+  const deltas: ResourceDayRow[] = []
+  for (const [resourceTypeId, amount] of later) {
+    const before = earlier.get(resourceTypeId)
+    if (before === undefined || before === amount || EXCLUDED_DAILY_KEY_TYPES.has(resourceTypeId)) continue
+    deltas.push({ resourceTypeId, amountIn: Math.max(0, amount - before), amountOut: Math.max(0, before - amount) })
+  }
+  return deltas
+}

@@ -1,0 +1,32 @@
+import { RUN_ORDER_AREAS, type RunOrderPlan, runOrderPlan } from '../../shared/run-order.ts'
+import { isRecord } from '../../shared/shape.ts'
+import { AccountJsonStore } from './account-json-store.ts'
+import { validator } from './validator.ts'
+
+/** The order in which an account's areas are worked, and the switches of those that have none of their own. */
+export class RunOrderStore extends AccountJsonStore<RunOrderPlan> {
+  constructor(root: string) {
+    super(root, {
+      suffix: '.json',
+      defaults: { order: [...RUN_ORDER_AREAS], enabled: {} },
+      validate: validator(runOrderPlan, 'Invalid Run Order settings.'),
+      migrate: withForge,
+      stamp: { refusal: () => 'Stored account ID does not match.' },
+      unusable: cause => `Saved Run Order could not be loaded: ${cause}`,
+    })
+  }
+
+  /** Takes a plan that the window once kept itself, unless the account already has one. */
+  importLegacy(accountId: number, plan: unknown): RunOrderPlan {
+    return this.read(accountId) ?? this.save(accountId, plan)
+  }
+}
+
+/** Plans from before the Forge was an area name all the others. */
+function withForge(stored: Record<string, unknown>): unknown {
+  const { order, enabled } = stored
+  const older = Array.isArray(order) && order.length === RUN_ORDER_AREAS.length - 1 && !order.includes('Forge')
+  return older && isRecord(enabled) && !Object.hasOwn(enabled, 'Forge')
+    ? { ...stored, order: [...order, 'Forge'] }
+    : stored
+}
