@@ -12,6 +12,7 @@ import type {
 } from './observation.ts'
 import type { DailyPolicy, RoutineStatus } from './routine.ts'
 import type { RunOrderPlan } from './run-order.ts'
+import type { ClassicArenaHistoryRow, ClassicArenaPolicy } from './settings/classic-arena.ts'
 import type { CursedCityPolicy } from './settings/cursed-city.ts'
 import type { DemonLordHistoryRow, DemonLordHold, DemonLordPolicy, DemonLordUpdate } from './settings/demon-lord.ts'
 import type { DoomTowerPolicy } from './settings/doom-tower.ts'
@@ -20,6 +21,8 @@ import type { FactionWarsPolicy } from './settings/faction-wars.ts'
 import type { ForgePolicy } from './settings/forge.ts'
 import type { GrimForestPolicy } from './settings/grim-forest.ts'
 import type { IronTwinsPolicy } from './settings/iron-twins.ts'
+import type { LiveArenaPolicy } from './settings/live-arena.ts'
+import type { TagArenaHistoryRow, TagArenaSettings, TagArenaUpdate } from './settings/tag-arena.ts'
 import type { WeeklyClanBossSettings } from './settings/weekly-clan-boss.ts'
 
 /**
@@ -159,9 +162,9 @@ export const requests = {
   >(),
 
   // Arena settings
-  getClassicArenaSettings: row('bot:arena:settings', { later: true }).of<Id, unknown>(),
-  saveClassicArenaSettings: row('bot:arena:save', { later: true }).of<[...Id, policy: unknown], void>(),
-  getClassicArenaHistory: row('bot:arena:history', { later: true }).of<Id, unknown[]>(),
+  getClassicArenaSettings: row('bot:arena:settings').of<Id, ClassicArenaPolicy | null>(),
+  saveClassicArenaSettings: row('bot:arena:save').of<[...Id, policy: ClassicArenaPolicy], void>(),
+  getClassicArenaHistory: row('bot:arena:history').of<Id, readonly ClassicArenaHistoryRow[]>(),
   previewClassicArenaCopy: row('bot:arena:copy-preview', { sender: true, later: true }).of<
     [source: AccountIdentity, destination: AccountIdentity, request: unknown],
     unknown
@@ -170,16 +173,16 @@ export const requests = {
     [token: string, source: AccountIdentity, destination: AccountIdentity],
     unknown
   >(),
-  getTagArenaSettings: row('bot:tag-arena:settings', { later: true }).of<Id, unknown>(),
-  saveTagArenaSettings: row('bot:tag-arena:save', { announces: 'tag-arena', wakes: true, later: true }).of<
-    [...Id, value: unknown],
-    unknown
+  getTagArenaSettings: row('bot:tag-arena:settings').of<Id, TagArenaSettings>(),
+  saveTagArenaSettings: row('bot:tag-arena:save', { announces: 'tag-arena', wakes: true }).of<
+    [...Id, update: TagArenaUpdate],
+    TagArenaSettings
   >(),
-  getTagArenaHistory: row('bot:tag-arena:history', { later: true }).of<Id, unknown[]>(),
-  getLiveArenaSettings: row('bot:live-arena:settings', { later: true }).of<Id, unknown>(),
-  saveLiveArenaSettings: row('bot:live-arena:save', { announces: 'live-arena', later: true }).of<
-    [...Id, patch: unknown],
-    unknown
+  getTagArenaHistory: row('bot:tag-arena:history').of<Id, readonly TagArenaHistoryRow[]>(),
+  getLiveArenaSettings: row('bot:live-arena:settings').of<Id, LiveArenaPolicy>(),
+  saveLiveArenaSettings: row('bot:live-arena:save', { announces: 'live-arena' }).of<
+    [...Id, update: Partial<LiveArenaPolicy>],
+    LiveArenaPolicy
   >(),
   getLiveArenaHistory: row('bot:live-arena:history', { later: true }).of<Id, unknown[]>(),
 

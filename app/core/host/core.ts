@@ -12,6 +12,7 @@ import { ObservationStore } from '../observation/observation.ts'
 import { type DemoFixtures, ObservationTick } from '../observation/observation-tick.ts'
 import { observationRequests } from '../observation/requests.ts'
 import { areaSettingsRequests } from '../settings/area-requests.ts'
+import { arenaRequests } from '../settings/arena-requests.ts'
 import { authorizeDailyPolicyRequest } from '../settings/daily-policy.ts'
 import { openSettingsStores } from '../settings/stores.ts'
 import { runAcceptance } from './acceptance.ts'
@@ -95,7 +96,7 @@ export class Core {
       squadGearAccount: () => {
         throw new Error('Squad gear settings require a fresh account read.')
       },
-      announcePolicySaved: (accountId, policy, value) => this.#announcePolicySaved(accountId, policy, value),
+      announcePolicySaved: this.#announcePolicySaved,
       wakeRoutine: accountId => this.#wakeRoutine(accountId),
     })
     const miniMode = new MiniMode()
@@ -118,6 +119,7 @@ export class Core {
         openFolder: folder => shell.openFolder(folder),
       }),
       ...areaSettingsRequests(settings),
+      ...arenaRequests(settings, this.#announcePolicySaved),
     } satisfies Handlers)
   }
 
@@ -159,7 +161,7 @@ export class Core {
     routine.chain(accountId, pid)
   }
 
-  #announcePolicySaved(accountId: number, policy: PolicyName, value: unknown): void {
+  readonly #announcePolicySaved = (accountId: number, policy: PolicyName, value: unknown): void => {
     const announcement: PolicySavedAnnouncement = { accountId, policy, value }
     this.#push('onPolicySaved', announcement)
   }

@@ -1,3 +1,4 @@
+import type { DailyWinsTotal } from '../../shared/daily-counts.ts'
 import { type LiveArenaPolicy, liveArenaDefaults, liveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import { integerIn, isRecord, record, rule, string, where } from '../../shared/shape.ts'
 import { isCalendarDay } from '../../shared/snapshot/utc.ts'
@@ -6,12 +7,6 @@ import { fromEarlierPolicy } from './live-arena-earlier.ts'
 import { validateSettings } from './live-arena-policy.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'
 import { validator } from './validator.ts'
-
-/** Ranked victories of one UTC day. */
-export interface DailyWinsTotal {
-  day: string
-  wins: number
-}
 
 const dailyWinsTotal = record({
   day: where(string, 'a day', isCalendarDay),

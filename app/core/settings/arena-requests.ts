@@ -1,0 +1,24 @@
+import type { PlainHandlers, PolicyName } from '../../shared/requests.ts'
+import type { SettingsStores } from './stores.ts'
+
+/** The window's requests about the settings and battles of the arenas. */
+export function arenaRequests(
+  { classicArena, tagArena, liveArena }: SettingsStores,
+  announce: (accountId: number, policy: PolicyName, value: unknown) => void,
+) {
+  return {
+    getClassicArenaSettings: id => classicArena.settings(id),
+    saveClassicArenaSettings(id, policy) {
+      classicArena.save(id, policy)
+      announce(id, 'classic-arena', classicArena.settings(id))
+    },
+    getClassicArenaHistory: id => classicArena.history.recentRows(id),
+
+    getTagArenaSettings: id => tagArena.settings(id),
+    saveTagArenaSettings: (id, update) => tagArena.update(id, update),
+    getTagArenaHistory: id => tagArena.history.recentRows(id),
+
+    getLiveArenaSettings: id => liveArena.settings(id),
+    saveLiveArenaSettings: (id, update) => liveArena.save(id, update),
+  } satisfies PlainHandlers
+}
