@@ -19,7 +19,7 @@ interface CatalogSource {
 
 const CATALOG_CACHE_VERSION = 1
 
-function defaultLocalLowRoot(): string {
+export function defaultLocalLowRoot(): string {
   return join(homedir(), 'AppData', 'LocalLow')
 }
 
