@@ -104,6 +104,12 @@ export function where<T>(shape: Shape<T>, kind: string, holds: (value: T) => boo
   return { fault: value => shape.fault(value) ?? (holds(value as T) ? null : broken) }
 }
 
+/** The same check with a sentence of its own for whatever is wrong. */
+export function inWords<T>(shape: Shape<T>, sentence: string): Shape<T> {
+  const fault: Fault = { at: '', says: () => sentence }
+  return { fault: value => (shape.fault(value) ? fault : null) }
+}
+
 export interface ListBounds<T> {
   min?: number
   max?: number

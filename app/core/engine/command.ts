@@ -11,10 +11,15 @@ interface CommandOptions {
   folder?: string
 }
 
-export type CommandResult =
-  | { ok: true; stdout: string }
-  /** `message` is the system's own description of the failure. */
-  | { ok: false; stdout: string; stderr: string; message: string }
+export type CommandResult = { ok: true; stdout: string } | CommandFailure
+
+interface CommandFailure {
+  ok: false
+  stdout: string
+  stderr: string
+  /** The system's own description of the failure. */
+  message: string
+}
 
 const MAX_BYTES = 4 * 1024 * 1024
 
@@ -37,4 +42,9 @@ export function runCommand(file: string, args: string[], options: CommandOptions
 /** Runs one of the engine program's commands, in the engine's own folder. */
 export function engineCommand(exe: string, args: string[], options: CommandOptions): Promise<CommandResult> {
   return runCommand(exe, args, { folder: dirname(exe), ...options })
+}
+
+/** The program's own words about its failure, else the system's. */
+export function complaintOf({ stderr, stdout, message }: CommandFailure): string {
+  return stderr.trim() || stdout.trim() || message.trim()
 }

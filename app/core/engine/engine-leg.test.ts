@@ -16,6 +16,10 @@ const answers: Record<string, (response: ServerResponse) => void> = {
   },
   stalled: response => response.writeHead(200).write('half'),
   silent: () => {},
+  endless: response => {
+    const more = () => response.write('more'.repeat(10_000), error => error ?? more())
+    more()
+  },
 }
 const server = createServer(({ url }, response) => {
   asked.push(url)
@@ -28,7 +32,8 @@ after(() => {
   server.closeAllConnections()
 })
 
-const ask = (leg: string, query?: Record<string, string>) => engineLeg({ port, pid: 7, leg, query, timeoutMs: 100 })
+const ask = (leg: string, query?: Record<string, string>, maxBytes?: number) =>
+  engineLeg({ port, pid: 7, leg, query, timeoutMs: 100, maxBytes })
 
 test('any status with a whole body is an answer', async () => {
   const reply = await ask('state', { ids: '1,2' })
@@ -37,6 +42,11 @@ test('any status with a whole body is an answer', async () => {
   assert.equal(asked.at(-1), '/api/clients/7/state?ids=1%2C2')
   const refused = await ask('refused')
   assert.ok(refused.ok && refused.status === 404)
+})
+
+test('of a body without end only the first part is read', async () => {
+  const reply = await ask('endless', {}, 200_000)
+  assert.ok(reply.ok && reply.body.length > 200_000 && reply.body.length < 2_000_000)
 })
 
 for (const [leg, message] of Object.entries({

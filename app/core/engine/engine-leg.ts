@@ -1,4 +1,5 @@
 import { get, type IncomingHttpHeaders } from 'node:http'
+import { isRecord } from '../../shared/shape.ts'
 
 interface LegRequest {
   port: number
@@ -7,6 +8,8 @@ interface LegRequest {
   query?: Record<string, string>
   /** Covers everything from connecting to the last byte of the body. */
   timeoutMs: number
+  /** A longer body is cut off soon after this length. */
+  maxBytes?: number
 }
 
 /** Any reply counts as an answer, whatever its status; `message` says why there was none. */
@@ -14,7 +17,8 @@ type LegReply =
   { ok: true; status: number; headers: IncomingHttpHeaders; body: string } | { ok: false; message: string }
 
 /** Asks a client's observer for one of its legs. A redirect counts as no answer. */
-export function engineLeg({ port, pid, leg, query, timeoutMs }: LegRequest): Promise<LegReply> {
+export function engineLeg(asked: LegRequest): Promise<LegReply> {
+  const { port, pid, leg, query, timeoutMs, maxBytes = Number.POSITIVE_INFINITY } = asked
   const path = `/api/clients/${pid}/${leg}${query ? `?${new URLSearchParams(query)}` : ''}`
   return new Promise(resolve => {
     const fail = (error: Error) => resolve({ ok: false, message: error.message })
@@ -30,9 +34,41 @@ export function engineLeg({ port, pid, leg, query, timeoutMs }: LegRequest): Pro
         return
       }
       const chunks: Buffer[] = []
-      response.on('data', chunk => chunks.push(chunk))
+      let length = 0
+      const finish = () => resolve({ ok: true, status, headers, body: Buffer.concat(chunks).toString() })
+      response.on('data', chunk => {
+        chunks.push(chunk)
+        length += chunk.length
+        if (length <= maxBytes) return
+        finish()
+        request.destroy()
+      })
       response.on('error', fail)
-      response.once('end', () => resolve({ ok: true, status, headers, body: Buffer.concat(chunks).toString() }))
+      response.once('end', finish)
     })
   })
+}
+
+/** What a leg says, whatever its status. */
+export interface JsonReply {
+  status: number
+  body: unknown
+}
+
+/** Asks like `engineLeg`. Throws when there is no answer, and a `SyntaxError` for one that is not JSON. */
+export async function engineJson(request: LegRequest): Promise<JsonReply> {
+  const reply = await engineLeg(request)
+  if (!reply.ok) throw new Error(reply.message)
+  return { status: reply.status, body: JSON.parse(reply.body) }
+}
+
+export function isSuccess(status: number): boolean {
+  return status >= 200 && status < 300
+}
+
+/** Why a reply holds no reading, in the engine's own words where it has any; null when it does hold one. */
+export function refusalOf({ status, body }: JsonReply): { code: unknown; message: string } | null {
+  const { ok, code, message } = isRecord(body) ? body : {}
+  if (isSuccess(status) && ok !== false) return null
+  return { code, message: typeof message === 'string' ? message.slice(0, 512) : `HTTP ${status}` }
 }

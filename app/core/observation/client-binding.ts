@@ -41,6 +41,20 @@ export class ClientBindings {
     return { identity, ...sightingOf(this.#clients.get(identity.pid) as ObservedClient) }
   }
 
+  /** The first client whose observer shows the account now; a stale one does not keep the next from being found. */
+  find(accountId: number): (ClientBinding & { port: number }) | null {
+    for (const client of this.#clients.values()) {
+      const { pid, sessionId, port } = client
+      if (!port || accountIdOf(client) !== accountId) continue
+      try {
+        return { ...this.admit({ pid, sessionId, accountId }), port }
+      } catch {
+        // Refused, so it does not show the account now.
+      }
+    }
+    return null
+  }
+
   /** Admits the request anew. Throws `refusal` when one of the marks is no longer what it was. */
   confirm(binding: ClientBinding, refusal: string, marks = everyMark): void {
     this.#authorize(binding.identity)
