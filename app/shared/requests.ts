@@ -10,18 +10,23 @@ import type {
   TabList,
   WorkspaceSnapshot,
 } from './observation.ts'
-import type { DailyPolicy, RoutineStatus } from './routine.ts'
+import type { ResourceDayRow, ResourceDaySummary, ResourceMonthRow } from './resource-history.ts'
+import type { RoutineStatus } from './routine.ts'
 import type { RunOrderPlan } from './run-order.ts'
 import type { ClassicArenaHistoryRow, ClassicArenaPolicy } from './settings/classic-arena.ts'
 import type { CursedCityPolicy } from './settings/cursed-city.ts'
+import type { DailyPolicy } from './settings/daily-policy.ts'
 import type { DemonLordHistoryRow, DemonLordHold, DemonLordPolicy, DemonLordUpdate } from './settings/demon-lord.ts'
 import type { DoomTowerPolicy } from './settings/doom-tower.ts'
 import type { DungeonReplayPolicy } from './settings/dungeon-replay.ts'
 import type { FactionWarsPolicy } from './settings/faction-wars.ts'
 import type { ForgePolicy } from './settings/forge.ts'
+import type { GearSellFileChoice, GearSellHistoryRow, GearSellPolicy } from './settings/gear-sell.ts'
 import type { GrimForestPolicy } from './settings/grim-forest.ts'
 import type { IronTwinsPolicy } from './settings/iron-twins.ts'
 import type { LiveArenaPolicy } from './settings/live-arena.ts'
+import type { QuestRewardSections } from './settings/quest-rewards.ts'
+import type { RewardOptIn } from './settings/reward-opt-in.ts'
 import type { TagArenaHistoryRow, TagArenaSettings, TagArenaUpdate } from './settings/tag-arena.ts'
 import type { WeeklyClanBossSettings } from './settings/weekly-clan-boss.ts'
 
@@ -143,14 +148,14 @@ export const requests = {
   resumeDailyRoutine: row('bot:daily-routine:resume', { later: true }).of<Identity, RoutineStatus>(),
 
   // Daily policy, Run order and campaign team
-  getDailyPolicy: row('bot:daily-policy:settings', { admits: 'identity', later: true }).of<Identity, DailyPolicy>(),
-  saveDailyPolicy: row('bot:daily-policy:save', { admits: 'identity', announces: 'daily', later: true }).of<
+  getDailyPolicy: row('bot:daily-policy:settings', { admits: 'identity' }).of<Identity, DailyPolicy>(),
+  saveDailyPolicy: row('bot:daily-policy:save', { admits: 'identity', announces: 'daily' }).of<
     [...Identity, settings: DailyPolicy],
     DailyPolicy
   >(),
-  getRunOrder: row('bot:run-order:get', { later: true }).of<Id, RunOrderPlan>(),
-  saveRunOrder: row('bot:run-order:save', { later: true }).of<[...Id, plan: RunOrderPlan], RunOrderPlan>(),
-  importRunOrder: row('bot:run-order:import', { later: true }).of<[demo: boolean, ...Id, plan: RunOrderPlan], void>(),
+  getRunOrder: row('bot:run-order:get').of<Id, RunOrderPlan>(),
+  saveRunOrder: row('bot:run-order:save').of<[...Id, plan: RunOrderPlan], RunOrderPlan>(),
+  importRunOrder: row('bot:run-order:import').of<[demo: boolean, ...Id, plan: RunOrderPlan], void>(),
   getCampaignTeam: row('bot:campaign-team:get', { admits: 'identity', later: true }).of<Identity, unknown>(),
   saveCampaignTeam: row('bot:campaign-team:save', { announces: 'campaign-team', later: true }).of<
     [...Identity, slots: unknown],
@@ -187,31 +192,34 @@ export const requests = {
   getLiveArenaHistory: row('bot:live-arena:history', { later: true }).of<Id, unknown[]>(),
 
   // Reward collection and gear selling
-  getRewardCollectionSettings: row('bot:shop-rewards:settings', { later: true }).of<Id, unknown>(),
-  saveRewardCollectionSettings: row('bot:shop-rewards:save', { later: true }).of<[...Id, value: unknown], unknown>(),
-  getGemMineSettings: row('bot:gem-mine:settings', { later: true }).of<Id, unknown>(),
-  saveGemMineSettings: row('bot:gem-mine:save', { announces: 'gem-mine', later: true }).of<
-    [...Id, value: unknown],
-    unknown
+  getRewardCollectionSettings: row('bot:shop-rewards:settings').of<Id, RewardOptIn>(),
+  saveRewardCollectionSettings: row('bot:shop-rewards:save').of<[...Id, settings: RewardOptIn], RewardOptIn>(),
+  getGemMineSettings: row('bot:gem-mine:settings').of<Id, RewardOptIn>(),
+  saveGemMineSettings: row('bot:gem-mine:save', { announces: 'gem-mine' }).of<
+    [...Id, settings: RewardOptIn],
+    RewardOptIn
   >(),
-  getArenaWeeklySettings: row('bot:arena-weekly:settings', { later: true }).of<[...Id, mode: ArenaMode], unknown>(),
-  saveArenaWeeklySettings: row('bot:arena-weekly:save', { later: true }).of<
-    [...Id, mode: ArenaMode, value: unknown],
-    unknown
+  getArenaWeeklySettings: row('bot:arena-weekly:settings').of<[...Id, mode: ArenaMode], RewardOptIn>(),
+  saveArenaWeeklySettings: row('bot:arena-weekly:save').of<
+    [...Id, mode: ArenaMode, settings: RewardOptIn],
+    RewardOptIn
   >(),
-  getQuestRewardsSettings: row('bot:quest-rewards:settings', { later: true }).of<Id, unknown>(),
-  saveQuestRewardsSettings: row('bot:quest-rewards:save', { later: true }).of<[...Id, value: unknown], unknown>(),
-  getPlaytimeRewardsSettings: row('bot:playtime-rewards:settings', { later: true }).of<[], unknown>(),
-  savePlaytimeRewardsSettings: row('bot:playtime-rewards:save', { later: true }).of<[value: unknown], unknown>(),
-  getGearSellSettings: row('bot:gear-sell:settings', { later: true }).of<Id, unknown>(),
-  saveGearSellSettings: row('bot:gear-sell:save', { announces: 'gear-sell', later: true }).of<
-    [...Id, value: unknown],
-    unknown
+  getQuestRewardsSettings: row('bot:quest-rewards:settings').of<Id, QuestRewardSections>(),
+  saveQuestRewardsSettings: row('bot:quest-rewards:save').of<
+    [...Id, sections: QuestRewardSections],
+    QuestRewardSections
   >(),
-  chooseGearSellFile: row('bot:gear-sell:choose-file', { sender: true, later: true }).of<Id, unknown>(),
-  reloadGearSellFile: row('bot:gear-sell:reload-file', { announces: 'gear-sell', later: true }).of<Id, unknown>(),
-  clearGearSellFile: row('bot:gear-sell:clear-file', { announces: 'gear-sell', later: true }).of<Id, unknown>(),
-  getGearSellHistory: row('bot:gear-sell:history', { later: true }).of<Id, unknown[]>(),
+  getPlaytimeRewardsSettings: row('bot:playtime-rewards:settings').of<[], RewardOptIn>(),
+  savePlaytimeRewardsSettings: row('bot:playtime-rewards:save').of<[settings: RewardOptIn], RewardOptIn>(),
+  getGearSellSettings: row('bot:gear-sell:settings').of<Id, GearSellPolicy>(),
+  saveGearSellSettings: row('bot:gear-sell:save', { announces: 'gear-sell' }).of<
+    [...Id, update: Pick<GearSellPolicy, 'enabled'>],
+    GearSellPolicy
+  >(),
+  chooseGearSellFile: row('bot:gear-sell:choose-file', { sender: true }).of<Id, GearSellFileChoice>(),
+  reloadGearSellFile: row('bot:gear-sell:reload-file', { announces: 'gear-sell' }).of<Id, GearSellPolicy>(),
+  clearGearSellFile: row('bot:gear-sell:clear-file', { announces: 'gear-sell' }).of<Id, GearSellPolicy>(),
+  getGearSellHistory: row('bot:gear-sell:history').of<Id, readonly GearSellHistoryRow[]>(),
 
   // Area settings and status
   getIronTwinsSettings: row('bot:iron-twins:settings').of<Id, IronTwinsPolicy>(),
@@ -295,9 +303,9 @@ export const requests = {
     [...Identity, typeIds: number[]],
     Record<string, string>
   >(),
-  getResourceHistoryDays: row('bot:resource-history:days', { later: true }).of<Id, unknown>(),
-  getResourceHistoryDay: row('bot:resource-history:day', { later: true }).of<[...Id, day: string], unknown>(),
-  getResourceHistoryMonth: row('bot:resource-history:month', { later: true }).of<[...Id, month: string], unknown>(),
+  getResourceHistoryDays: row('bot:resource-history:days').of<Id, ResourceDaySummary[]>(),
+  getResourceHistoryDay: row('bot:resource-history:day').of<[...Id, day: string], ResourceDayRow[]>(),
+  getResourceHistoryMonth: row('bot:resource-history:month').of<[...Id, month: string], ResourceMonthRow[]>(),
 
   // Banner gallery
   'bannerGallery.list': row('banner-gallery:list', { developerTools: true, later: true }).of<[], unknown>(),

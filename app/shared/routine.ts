@@ -1,6 +1,7 @@
 import type { ActionRun } from './actions.ts'
 import type { AccountIdentity } from './observation.ts'
 import type { RunOrderArea } from './run-order.ts'
+import type { DailyPolicy, GlyphPolicy } from './settings/daily-policy.ts'
 
 /** What the daily routine makes of one account right now. It is worked out afresh for every request. */
 export interface RoutineStatus extends AccountIdentity {
@@ -96,18 +97,4 @@ export interface RoutineActivityStatus {
   cause: string | null
   /** Until when a complete activity stays so, in ms since the epoch. */
   until?: number
-}
-
-export interface DailyPolicy {
-  dailyQuestsEnabled: boolean
-  firstObjective: 'tavern-upgrade'
-  arenaFarmingEnabled: boolean
-  gearAscensionEnabled?: boolean
-  glyphEnabled?: boolean
-  glyphPolicy?: GlyphPolicy | null
-}
-
-export interface GlyphPolicy {
-  gearLevel: 0 | 4 | 8 | 12 | 16
-  materialIds: number[]
 }

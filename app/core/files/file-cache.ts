@@ -40,7 +40,7 @@ export class ParsedFile<T> {
   readonly path: string
   readonly #load: () => T
   readonly #maxBytes: number
-  #kept: { key: string; value: T } | null = null
+  #kept: { status: BigIntStats; value: T } | null = null
 
   constructor(path: string, load: () => T, { maxBytes = Number.POSITIVE_INFINITY }: ParsedFileOptions = {}) {
     this.path = path
@@ -51,12 +51,11 @@ export class ParsedFile<T> {
   /** Undefined when the file is absent. One that `load` refuses fails every time until it changes. */
   read(): T | undefined {
     const status = statusOf(this.path)
-    const key = status && keyOf(status)
-    if (this.#kept && this.#kept.key === key) return this.#kept.value
+    if (status && this.#kept && isSame(status, this.#kept.status)) return this.#kept.value
     this.#kept = null
     if (!status || status.size > this.#maxBytes) return undefined
     const value = this.#loadPresent()
-    if (value !== undefined && !changedJustNow(status)) this.#kept = { key: keyOf(status), value }
+    if (value !== undefined && !changedJustNow(status)) this.#kept = { status, value }
     return value
   }
 
@@ -69,6 +68,13 @@ export class ParsedFile<T> {
       throw error
     }
   }
+}
+
+/** What equal fingerprints say, without their text. */
+function isSame(one: BigIntStats, other: BigIntStats): boolean {
+  return (
+    one.mtimeNs === other.mtimeNs && one.ctimeNs === other.ctimeNs && one.size === other.size && one.ino === other.ino
+  )
 }
 
 function changedJustNow({ ctimeMs }: BigIntStats): boolean {

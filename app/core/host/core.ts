@@ -13,13 +13,27 @@ import { type DemoFixtures, ObservationTick } from '../observation/observation-t
 import { observationRequests } from '../observation/requests.ts'
 import { areaSettingsRequests } from '../settings/area-requests.ts'
 import { arenaRequests } from '../settings/arena-requests.ts'
+import { DailyKeyUsage } from '../settings/daily-key-usage.ts'
+import { DailyLiveArenaWins } from '../settings/daily-live-arena-wins.ts'
 import { authorizeDailyPolicyRequest } from '../settings/daily-policy.ts'
-import { openSettingsStores } from '../settings/stores.ts'
+import { gearSellRequests } from '../settings/gear-sell-requests.ts'
+import { ResourceTracker } from '../settings/resource-tracker.ts'
+import { rewardRequests } from '../settings/reward-requests.ts'
+import { routineSettingsRequests } from '../settings/routine-requests.ts'
+import { closeSettingsStores, openSettingsStores, type SettingsStores } from '../settings/stores.ts'
 import { runAcceptance } from './acceptance.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
 import { openMainWindow } from './main-window.ts'
 import { MiniMode } from './mini-mode.ts'
-import { actions, autoStart, recordKeepers, routine, runRewardChecks } from './not-built-yet.ts'
+import {
+  actions,
+  autoStart,
+  recordKeepers,
+  routine,
+  runRewardChecks,
+  schedulePlaytimeRewardsCheck,
+  scheduleQuestRewardsCheck,
+} from './not-built-yet.ts'
 import { type Handlers, RequestServer } from './request-server.ts'
 import type { RunMode } from './run-mode.ts'
 import { runSmokeDriver } from './smoke-driver.ts'
@@ -38,6 +52,7 @@ export interface CoreOptions {
 export class Core {
   readonly #shell: Shell
   readonly #mode: RunMode
+  readonly #settings: SettingsStores
   readonly #store: ObservationStore
   readonly #tabs: ClientTabs
   readonly #scan: ClientScan
@@ -64,6 +79,7 @@ export class Core {
       nativeDirectory: installed ? join(folders.resources, 'native') : undefined,
       log: line => console.log(`helper attach: ${line}`),
     })
+    this.#settings = settings
     this.#store = store
     this.#tabs = new ClientTabs({
       store,
@@ -89,6 +105,9 @@ export class Core {
       liveArena: null,
       autoStart,
       runRewardChecks,
+      dailyKeyUsage: new DailyKeyUsage(settings.dailyKeyUsage),
+      dailyLiveArenaWins: new DailyLiveArenaWins(settings.liveArena),
+      resources: new ResourceTracker(settings.resourceHistory),
       ...recordKeepers,
     })
     this.#requests = new RequestServer({
@@ -120,6 +139,16 @@ export class Core {
       }),
       ...areaSettingsRequests(settings),
       ...arenaRequests(settings, this.#announcePolicySaved),
+      ...routineSettingsRequests(settings, mode.demo),
+      ...rewardRequests(settings, {
+        announce: this.#announcePolicySaved,
+        scheduleQuestRewardsCheck,
+        schedulePlaytimeRewardsCheck,
+      }),
+      ...gearSellRequests(settings, {
+        announce: this.#announcePolicySaved,
+        chooseFile: (dialog, owner) => shell.chooseFile(dialog, owner),
+      }),
     } satisfies Handlers)
   }
 
@@ -154,6 +183,7 @@ export class Core {
     this.#attachChecks?.stop()
     this.#store.setRecording(false, this.#mode.demo ? 'demo' : 'live')
     this.#tabs.reapAllChildren()
+    closeSettingsStores(this.#settings)
   }
 
   #wakeRoutine(accountId: number, pid: number | null = null): void {

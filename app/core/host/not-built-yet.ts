@@ -30,11 +30,10 @@ export const routine = {
 export const autoStart = { observe: nothing, forget: nothing }
 
 export const runRewardChecks = nothing
+export const scheduleQuestRewardsCheck = nothing
+export const schedulePlaytimeRewardsCheck = nothing
 
 export const recordKeepers = {
-  dailyKeyUsage: { observe: () => null },
-  dailyLiveArenaWins: { observe: () => null },
-  resources: { observe: nothing },
   profiles: { onLoad: nothing },
   syncStartupSquadGear: nothing,
 } satisfies Partial<TickServices>

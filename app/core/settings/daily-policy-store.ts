@@ -22,6 +22,8 @@ const DEFAULTS = deepFreeze(dailyPolicyDefaults)
 export class DailyPolicyStore {
   readonly #database: HeldDatabase
   readonly #heldRows = new Map<number, Error>()
+  /** Policies as last read, for as long as their rows say the same. */
+  readonly #read = new Map<number, { row: unknown; policy: DailyPolicy }>()
 
   constructor(file: string) {
     this.#database = new HeldDatabase(file, {
@@ -41,8 +43,12 @@ export class DailyPolicyStore {
       prepare('SELECT policy FROM daily_policy WHERE account_id = ?').get(accountId),
     )
     if (!row) return DEFAULTS
+    const known = this.#read.get(accountId)
+    if (known?.row === row.policy) return known.policy
     try {
-      return deepFreeze(normalizeStoredPolicy(parsedRow(row.policy)))
+      const policy = deepFreeze(normalizeStoredPolicy(parsedRow(row.policy)))
+      this.#read.set(accountId, { row: row.policy, policy })
+      return policy
     } catch (error) {
       throw this.#holdRow(accountId, messageOf(error))
     }

@@ -1,4 +1,5 @@
-import type { DailyPolicy, RoutineStatus } from '../../shared/routine.ts'
+import type { RoutineStatus } from '../../shared/routine.ts'
+import type { DailyPolicy } from '../../shared/settings/daily-policy.ts'
 import { useAccountPolicy } from './account-policy.ts'
 import { usePolicyGate } from './policy-gate.ts'
 import { refreshRoutineStatus, useRoutineStatus } from './routine-status.ts'
