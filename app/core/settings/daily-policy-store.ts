@@ -44,7 +44,7 @@ export class DailyPolicyStore {
     )
     if (!row) return DEFAULTS
     const known = this.#read.get(accountId)
-    if (known?.row === row.policy) return known.policy
+    if (known && known.row === row.policy) return known.policy
     try {
       const policy = deepFreeze(normalizeStoredPolicy(parsedRow(row.policy)))
       this.#read.set(accountId, { row: row.policy, policy })
