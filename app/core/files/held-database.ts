@@ -65,18 +65,12 @@ export class HeldDatabase {
 
   /** `doing` opens the sentence of a failure, such as "Reading the policy table". */
   read<R>(doing: string, work: (prepare: Prepare) => R): R {
-    const connection = this.#usable()
-    try {
-      return work(sql => this.#prepared(connection, sql))
-    } catch (error) {
-      this.#hold('CORRUPT', `${doing} failed (${messageOf(error)}); the database is held unchanged.`)
-      throw this.#failure()
-    }
+    return this.#attempt(doing, work)
   }
 
   /** Does all of the work or, after a failure, nothing of it. */
   write(doing: string, work: (prepare: Prepare) => void): void {
-    this.read(doing, prepare => {
+    this.#attempt(doing, prepare => {
       prepare('PRAGMA journal_mode = WAL').get()
       prepare('BEGIN').run()
       work(prepare)
@@ -88,6 +82,16 @@ export class HeldDatabase {
     this.#statements.clear()
     this.#connection?.close()
     this.#connection = null
+  }
+
+  #attempt<R>(doing: string, work: (prepare: Prepare) => R): R {
+    const connection = this.#usable()
+    try {
+      return work(sql => this.#prepared(connection, sql))
+    } catch (error) {
+      this.#hold('CORRUPT', `${doing} failed (${messageOf(error)}); the database is held unchanged.`)
+      throw this.#failure()
+    }
   }
 
   #usable(): DatabaseSync {

@@ -37,9 +37,14 @@ export class GearSellStore {
     return policy && statKey(this.#sellFilePath(accountId)) !== null ? policy : DEFAULTS
   }
 
+  /** False also when that cannot be told right now. */
   isEnabledWithValidFile(accountId: number): boolean {
-    const { enabled, hasValidFile } = this.settings(accountId)
-    return enabled && hasValidFile
+    try {
+      const { enabled, hasValidFile } = this.settings(accountId)
+      return enabled && hasValidFile
+    } catch {
+      return false
+    }
   }
 
   saveEnabled(accountId: number, value: unknown): GearSellPolicy {
