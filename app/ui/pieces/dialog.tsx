@@ -13,8 +13,8 @@ interface DialogProps {
 }
 
 /**
- * Open as long as it is rendered. The focus starts on the element with `autoFocus`, else on the first control, and
- * returns to where it came from.
+ * Open as long as it is rendered. The focus starts on the control marked with `data-first-focus`, else on the first
+ * one, and returns to where it came from.
  */
 export function Dialog({ title, label, onCancel, actions, wide = false, children }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
@@ -23,6 +23,7 @@ export function Dialog({ title, label, onCancel, actions, wide = false, children
   useLayoutEffect(() => {
     const element = dialog.current
     element?.showModal()
+    element?.querySelector<HTMLElement>('[data-first-focus]')?.focus()
     return () => element?.close()
   }, [])
 

@@ -58,25 +58,28 @@ export function NumberField(props: NumberFieldProps) {
     <span className={`number-field ${className}`}>
       <span className="well">
         <StepButton sign="minus" disabled={rest.disabled || value <= min} onStep={() => move(-step)} />
-        <input
-          {...rest}
-          {...field}
-          type="number"
-          min={min}
-          max={max}
-          step={1}
-          style={{ inlineSize: `${Math.max(3, String(max).length + 1)}ch` }}
-          value={text}
-          aria-invalid={taken === null || undefined}
-          aria-describedby={
-            [field['aria-describedby'], taken === null && reasonId].filter(Boolean).join(' ') || undefined
-          }
-          onChange={event => edit(event.target.value)}
-          onKeyDown={onKeyDown}
-          onBlur={() => commit(taken)}
-          // A turn of the wheel scrolls the pane. It never changes a setting on its way.
-          onWheel={event => event.currentTarget.blur()}
-        />
+        {/* Long numbers are typed as digits and read in groups. */}
+        <span className="number-text" data-reading={taken?.toLocaleString()}>
+          <input
+            {...rest}
+            {...field}
+            type="number"
+            min={min}
+            max={max}
+            step={1}
+            style={{ inlineSize: `${Math.max(3, String(max).length + 1)}ch` }}
+            value={text}
+            aria-invalid={taken === null || undefined}
+            aria-describedby={
+              [field['aria-describedby'], taken === null && reasonId].filter(Boolean).join(' ') || undefined
+            }
+            onChange={event => edit(event.target.value)}
+            onKeyDown={onKeyDown}
+            onBlur={() => commit(taken)}
+            // A turn of the wheel scrolls the pane. It never changes a setting on its way.
+            onWheel={event => event.currentTarget.blur()}
+          />
+        </span>
         <StepButton sign="plus" disabled={rest.disabled || value >= max} onStep={() => move(step)} />
       </span>
       {taken === null && (

@@ -21,8 +21,10 @@ export function ReorderGrip({ name, position, className = '', ...rest }: Reorder
       {...rest}
       className={`drag-grip ${className}`}
     >
-      <span aria-hidden="true">⠿</span>
-      {String(position + 1).padStart(2, '0')}
+      <span className="grip-glyph" aria-hidden="true">
+        ⠿
+      </span>
+      <span aria-hidden="true">{String(position + 1).padStart(2, '0')}</span>
     </button>
   )
 }

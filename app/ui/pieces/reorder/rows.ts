@@ -20,8 +20,11 @@ export function offsetOf(list: HTMLElement, row: HTMLElement): number {
 
 /** Where every row but the moving one is seen now. */
 export function topsExcept(list: Element | null, id: ItemId): Map<Element, number> {
-  const others = [...(list?.children ?? [])].filter(row => row !== rowOf(list, id))
-  return new Map(others.map(row => [row, row.getBoundingClientRect().top]))
+  return topsOf(...[...(list?.children ?? [])].filter(row => row !== rowOf(list, id)))
+}
+
+export function topsOf(...rows: (Element | undefined)[]): Map<Element, number> {
+  return new Map(rows.filter(row => row !== undefined).map(row => [row, row.getBoundingClientRect().top]))
 }
 
 export function stopSlide(row: Element | undefined) {

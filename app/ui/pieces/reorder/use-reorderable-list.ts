@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { moveItem, sameOrder } from './order.ts'
-import { gripOf, type ItemId, offsetOf, rowOf, slideFrom, stopSlide, topsExcept } from './rows.ts'
+import { gripOf, type ItemId, offsetOf, rowOf, slideFrom, stopSlide, topsExcept, topsOf } from './rows.ts'
 
 /** True: saved. A list: the order as saved. False: not saved. Null: cancelled. */
 export type ReorderOutcome<Id> = boolean | Id[] | null
@@ -121,19 +121,20 @@ export function useReorderableList<Id extends ItemId>(
     if (!move) return
     drag.current = null
     const { id, original, order: next, pointer } = move
+    const fromHand = pointer ? topsOf(rowOf(list.current, id)) : new Map()
     rowOf(list.current, id)?.style.removeProperty('--run-order-lift-y')
     if (pointer && list.current?.hasPointerCapture(pointer.id)) list.current.releasePointerCapture(pointer.id)
     const focus = keepFocus ? { id, scroll: !pointer } : undefined
     const place = next.indexOf(id) + 1
 
     if (!commit || sameOrder(next, original)) {
-      afterUpdate.current = { tops: topsExcept(list.current, id), focus }
+      afterUpdate.current = { tops: new Map([...topsExcept(list.current, id), ...fromHand]), focus }
       setShown(null)
       announce(commit ? `${nameOf(id)} stays at priority ${place}.` : 'Reorder cancelled.')
       return
     }
 
-    afterUpdate.current = { focus }
+    afterUpdate.current = { tops: fromHand, focus }
     const outcome = onCommit(next, id)
     if (!outcome) {
       setShown(null)

@@ -62,7 +62,7 @@ export function Messages() {
                 <Button kind="quiet" onClick={close}>
                   Understood
                 </Button>
-                <Button autoFocus onClick={close}>
+                <Button data-first-focus onClick={close}>
                   Cancel
                 </Button>
                 <Button kind="main" onClick={close}>

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
 import { Segmented } from '../choice.tsx'
+import { Field } from '../field.tsx'
 import { Switch } from '../switch.tsx'
 import { Accounts } from './accounts.tsx'
 import { Controls, States } from './controls.tsx'
@@ -41,10 +42,9 @@ export function Sheet() {
           onChange={setWidth}
           options={WIDTHS.map(value => ({ value, label: `${value} px` }))}
         />
-        <label>
+        <Field label="Reduced motion">
           <Switch checked={still} onChange={setStill} />
-          Reduced motion
-        </label>
+        </Field>
       </header>
       <Specimens title="States" note="one word, one tone, one shape; on vellum while it is live, plain in a list">
         <States />

@@ -1,0 +1,224 @@
+import assert from 'node:assert/strict'
+import { existsSync } from 'node:fs'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { delimiter, extname, join } from 'node:path'
+import { after, before, beforeEach, test } from 'node:test'
+import type { AxeResults } from 'axe-core'
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
+import { build } from 'vite'
+
+const PAGE = 'https://corvane.localhost/pieces/sheet/index.html'
+const CONTENT_TYPES: Record<string, string> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+  '.woff2': 'font/woff2',
+}
+
+let folder: string
+let browser: Browser
+let page: Page
+
+before(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'corvane-pieces-'))
+  const rollupOptions = { input: 'app/ui/pieces/sheet/index.html' }
+  await build({ logLevel: 'warn', build: { outDir: folder, rollupOptions } })
+  const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  browser = await chromium.launch({ executablePath: browserPath(), args: sandbox })
+  page = await browser.newPage({ viewport: { width: 1440, height: 960 } })
+  await page.route('**', async route => {
+    const file = join(folder, new URL(route.request().url()).pathname)
+    if (!existsSync(file)) return route.fulfill({ status: 404 })
+    const headers = { 'content-security-policy': await contentPolicy() }
+    await route.fulfill({ body: await readFile(file), contentType: CONTENT_TYPES[extname(file)], headers })
+  })
+})
+
+after(async () => {
+  await browser?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  await page.goto(PAGE)
+  await page.getByRole('heading', { name: 'Pieces' }).waitFor()
+})
+
+test('nothing on the page stands in the way of a screen reader', async () => {
+  for (const palette of ['Medieval Semantics', 'Original Guide']) {
+    await page.getByRole('button', { name: palette }).click()
+    assert.deepEqual(await barriers(), [], palette)
+  }
+  await page.getByRole('button', { name: 'Move Faction Wars up' }).click()
+  assert.deepEqual(await barriers(), [], 'with a dialog')
+})
+
+test('a row moves by keyboard, and every step is said', async () => {
+  const list = reorderable('Saved order')
+  await list.grip('Tavern').focus()
+  const steps: [key: string, said: string][] = [
+    ['Space', 'Grabbed Tavern at priority 1.'],
+    ['ArrowDown', 'Tavern, priority 2 of 5.'],
+    ['ArrowDown', 'Tavern, priority 3 of 5.'],
+    ['Enter', 'Tavern saved at priority 3.'],
+    ['Enter', 'Grabbed Tavern at priority 3.'],
+    ['ArrowUp', 'Tavern, priority 2 of 5.'],
+    ['Escape', 'Reorder cancelled.'],
+    ['Enter', 'Grabbed Tavern at priority 3.'],
+    ['Enter', 'Tavern stays at priority 3.'],
+  ]
+  for (const [key, said] of steps) {
+    await page.keyboard.press(key)
+    await list.says(said)
+    assert.equal(await focused(), 'Reorder Tavern', said)
+  }
+  assert.deepEqual(await list.rows(), ['Artifacts', 'Shards', 'Tavern', 'Campaign', 'Forge'])
+})
+
+test('leaving the grip cancels the move', async () => {
+  const list = reorderable('Saved order')
+  await list.grip('Tavern').press('Space')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Tab')
+  await list.says('Reorder cancelled.')
+  assert.deepEqual((await list.rows())[0], 'Tavern')
+  assert.equal(await focused(), 'Reorder Artifacts')
+})
+
+test('a row that could not be saved goes back', async () => {
+  const list = reorderable('Saved order')
+  for (const [answer, said] of [
+    ['refused', 'Reorder could not be saved.'],
+    ['cancelled', 'Reorder cancelled.'],
+  ] as const) {
+    await page.getByRole('button', { name: answer }).click()
+    await list.grip('Forge').press('Space')
+    await page.keyboard.press('ArrowUp')
+    await page.keyboard.press('Enter')
+    assert.deepEqual((await list.rows()).slice(3), ['Forge', 'Campaign'], 'shown while it is being saved')
+    await list.says(said)
+    assert.deepEqual((await list.rows()).slice(3), ['Campaign', 'Forge'])
+  }
+})
+
+test('a dragged row takes the place of those whose middle the pointer has passed', async () => {
+  const list = reorderable('Difficulty priority')
+  await list.row('Brutal').scrollIntoViewIfNeeded()
+  const grip = await boxOf(list.grip('Ultra-Nightmare'))
+  const brutal = await boxOf(list.row('Brutal'))
+  const middle = brutal.y + brutal.height / 2
+
+  await page.mouse.move(grip.x + 4, grip.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(grip.x + 4, middle - 2, { steps: 6 })
+  await list.says('Ultra-Nightmare, priority 2 of 6.')
+  await page.mouse.move(grip.x + 4, middle + 2, { steps: 2 })
+  await list.says('Ultra-Nightmare, priority 3 of 6.')
+  const lifted = await boxOf(list.row('Ultra-Nightmare'))
+  assert.ok(Math.abs(lifted.y + 20 - (middle + 2)) <= 2, 'the row stays under the pointer')
+  await page.mouse.up()
+  await list.says('Ultra-Nightmare moved to priority 3.')
+  assert.deepEqual((await list.rows()).slice(0, 3), ['Nightmare', 'Brutal', 'Ultra-Nightmare'])
+})
+
+test('tabs follow the arrow keys', async () => {
+  const tabs = page.getByRole('tablist', { name: 'Demon Lord policy sections' })
+  await tabs.getByRole('tab', { name: 'Settings' }).focus()
+  for (const [key, selected] of [
+    ['ArrowLeft', 'History'],
+    ['ArrowRight', 'Settings'],
+    ['End', 'History'],
+    ['ArrowUp', 'History'],
+    ['Home', 'Settings'],
+  ] as const) {
+    await page.keyboard.press(key)
+    assert.equal(await tabs.getByRole('tab', { selected: true }).innerText(), selected, key)
+    assert.equal(await focused(), selected, key)
+  }
+})
+
+test('dialogs and popovers close with Escape and give the focus back', async () => {
+  const opener = page.getByRole('button', { name: 'Move Faction Wars up' })
+  await opener.press('Enter')
+  assert.equal(await focused(), 'Cancel')
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  assert.equal(await focused(), 'Move Faction Wars up')
+
+  const details = page.getByRole('group', { name: 'Status details for Ember' })
+  await page.getByRole('button', { name: 'Waiting for resources' }).press('Enter')
+  await details.waitFor()
+  await page.keyboard.press('Escape')
+  await details.waitFor({ state: 'hidden' })
+})
+
+test('a number field takes what it can and says why it cannot', async () => {
+  const panel = page.getByRole('region', { name: 'Classic Arena settings' })
+  const power = panel.getByRole('spinbutton', { name: 'Maximum team power' })
+  for (const [key, value] of [
+    ['ArrowUp', '101000'],
+    ['PageDown', '100000'],
+    ['ArrowDown', '99000'],
+  ] as const) {
+    await power.press(key)
+    assert.equal(await power.inputValue(), value, key)
+  }
+  await power.fill('')
+  await panel.getByText('Enter a whole number from 1 to 2,147,483,647.').waitFor()
+  await power.fill('1234')
+  assert.equal(await power.getAttribute('aria-invalid'), null)
+})
+
+test('what failed to show can be tried again', async () => {
+  const failure = page.getByRole('alert').filter({ hasText: 'Resource history could not be shown.' })
+  await failure.getByRole('button', { name: 'Try again' }).click()
+  await failure.waitFor({ state: 'detached' })
+  await page.locator('#messages').getByText('Resource history', { exact: true }).waitFor()
+})
+
+function reorderable(name: string) {
+  const list = page.getByRole('list', { name })
+  const row = (item: string) => list.getByRole('listitem').filter({ has: grip(item) })
+  const grip = (item: string) => page.getByRole('button', { name: `Reorder ${item}`, exact: true })
+  return {
+    row,
+    grip,
+    rows: () => list.locator('.list-name').allInnerTexts(),
+    says: (text: string) => page.getByRole('status').getByText(text, { exact: true }).waitFor({ state: 'attached' }),
+  }
+}
+
+/** What the element with the focus is called. */
+async function focused() {
+  const element = page.locator(':focus')
+  return (await element.getAttribute('aria-label')) ?? element.innerText()
+}
+
+async function boxOf(locator: Locator) {
+  const box = await locator.boundingBox()
+  assert.ok(box)
+  return box
+}
+
+async function barriers() {
+  const source = await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8')
+  await page.evaluate(source)
+  const { violations } = await page.evaluate<AxeResults>('axe.run()')
+  const found = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+  // A grip shows the place of its row. That is nothing to call it by.
+  return found.filter(barrier => !/^label-content-name-mismatch: .*class="drag-grip/.test(barrier))
+}
+
+/** The one under which the window shows its pages. */
+async function contentPolicy() {
+  const html = await readFile('app/ui/index.html', 'utf8')
+  return /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(html)?.[1] ?? ''
+}
+
+function browserPath() {
+  const folders = (process.env.PATH ?? '').split(delimiter)
+  return process.env.CORVA_BROWSER || folders.map(folder => join(folder, 'chromium')).find(existsSync)
+}
