@@ -12,13 +12,14 @@ import { RunOrderStore } from './run-order-store.ts'
 const ACCOUNTS = [1, 2, 3, 4, 5]
 const ROUNDS = 5
 
-test('whatever moment a process is killed at, its settings are whole', async () => {
-  await Promise.all([0, 1, 2, 3].map(killAgainAndAgain))
+test('whatever moment a process is killed at, its settings are whole', async t => {
+  const root = mkdtempSync(join(tmpdir(), 'corva-killed-saves-'))
+  t.after(() => rmSync(root, { recursive: true }))
+  await Promise.all([0, 1, 2, 3].map(chain => killAgainAndAgain(join(root, String(chain)), chain)))
 })
 
 /** Each round goes on from what the killed one left. */
-async function killAgainAndAgain(chain: number): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'corva-killed-saves-'))
+async function killAgainAndAgain(folder: string, chain: number): Promise<void> {
   for (let round = 0; round < ROUNDS; round++) {
     await killWhileSaving(folder, chain + round * 4.7)
     const runOrders = new RunOrderStore(folder)
@@ -29,7 +30,6 @@ async function killAgainAndAgain(chain: number): Promise<void> {
     }
     policies.close()
   }
-  rmSync(folder, { recursive: true })
 }
 
 async function killWhileSaving(folder: string, delay: number): Promise<void> {
