@@ -1,7 +1,10 @@
 import type { AccountProfile } from './account-profile.ts'
 import type { ActionJournalSnapshot, ActionRun } from './actions.ts'
+import type { GalleryPicture } from './banner-gallery.ts'
 import type { ChampionCatalog } from './champions.ts'
+import type { CursedCityStatus } from './cursed-city-status.ts'
 import type { DesktopUpdateStatus } from './desktop-update.ts'
+import type { GrimForestStatus } from './grim-forest-status.ts'
 import type {
   AccountIdentity,
   LegResult,
@@ -117,10 +120,7 @@ export const requests = {
   revealRecordings: row('observer:recordings:reveal').of<[], void>(),
   getChampionNames: row('bot:champion-names:get').of<[], ChampionCatalog | null>(),
   getRoster: row('observer:roster', { admits: 'identity', later: true }).of<Identity, unknown>(),
-  getGlyphStock: row('observer:glyph-stock', { admits: 'identity', later: true }).of<
-    Identity,
-    Record<string, number>
-  >(),
+  getGlyphStock: row('observer:glyph-stock', { admits: 'identity' }).of<Identity, Record<string, number>>(),
 
   // Bot control, actions and routine
   getBotStatus: row('bot:state', { later: true }).of<[], BotStatus>(),
@@ -236,9 +236,9 @@ export const requests = {
   >(),
   getDemonLordHold: row('bot:demon-lord:hold').of<Id, DemonLordHold | null>(),
   getDemonLordHistory: row('bot:demon-lord:history').of<Id, DemonLordHistoryRow[]>(),
-  reviewDemonLordHold: row('bot:demon-lord:review', { admits: 'identity', later: true }).of<
+  reviewDemonLordHold: row('bot:demon-lord:review', { admits: 'identity' }).of<
     [...Identity, difficulty: number],
-    unknown
+    DemonLordHold | null
   >(),
   getDoomTowerPolicy: row('bot:doom-tower:settings').of<Id, DoomTowerPolicy>(),
   saveDoomTowerPolicy: row('bot:doom-tower:save', { announces: 'doom-tower' }).of<
@@ -250,13 +250,13 @@ export const requests = {
     [...Id, policy: GrimForestPolicy],
     GrimForestPolicy
   >(),
-  getGrimForestStatus: row('bot:grim-forest:status', { later: true }).of<Id, unknown>(),
+  getGrimForestStatus: row('bot:grim-forest:status').of<Id, GrimForestStatus>(),
   getCursedCitySettings: row('bot:cursed-city:settings').of<Id, CursedCityPolicy>(),
   saveCursedCitySettings: row('bot:cursed-city:save', { announces: 'cursed-city', wakes: true }).of<
     [...Id, update: Partial<CursedCityPolicy>],
     CursedCityPolicy
   >(),
-  getCursedCityStatus: row('bot:cursed-city:status', { later: true }).of<Id, unknown>(),
+  getCursedCityStatus: row('bot:cursed-city:status').of<Id, CursedCityStatus | null>(),
   getDungeonReplaySettings: row('bot:dungeon-replay:settings').of<Id, DungeonReplayPolicy>(),
   saveDungeonReplaySettings: row('bot:dungeon-replay:save', { announces: 'dungeon-replay' }).of<
     [...Id, update: Partial<DungeonReplayPolicy>],
@@ -298,29 +298,20 @@ export const requests = {
   >(),
 
   // Account pictures and resource history
-  getAccountProfile: row('observer:profile', { admits: 'identity', later: true }).of<Identity, AccountProfile | null>(),
-  getHeroPortraits: row('observer:hero-portraits', { admits: 'identity', later: true }).of<
-    [...Identity, typeIds: number[]],
-    Record<string, string>
-  >(),
+  getAccountProfile: row('observer:profile').of<Identity, AccountProfile | null>(),
+  getHeroPortraits: row('observer:hero-portraits').of<[...Identity, typeIds: number[]], Record<string, string>>(),
   getResourceHistoryDays: row('bot:resource-history:days').of<Id, ResourceDaySummary[]>(),
   getResourceHistoryDay: row('bot:resource-history:day').of<[...Id, day: string], ResourceDayRow[]>(),
   getResourceHistoryMonth: row('bot:resource-history:month').of<[...Id, month: string], ResourceMonthRow[]>(),
 
   // Banner gallery
-  'bannerGallery.list': row('banner-gallery:list', { developerTools: true, later: true }).of<[], unknown>(),
-  'bannerGallery.connect': row('banner-gallery:connect', { developerTools: true, sender: true, later: true }).of<
+  'bannerGallery.list': row('banner-gallery:list', { developerTools: true }).of<[], GalleryPicture[] | null>(),
+  'bannerGallery.connect': row('banner-gallery:connect', { developerTools: true, sender: true }).of<
     [],
-    unknown
+    GalleryPicture[] | null
   >(),
-  'bannerGallery.import': row('banner-gallery:import', { developerTools: true, later: true }).of<
-    [id: string],
-    string
-  >(),
-  'bannerGallery.choose': row('banner-gallery:choose', { developerTools: true, sender: true, later: true }).of<
-    [],
-    string | null
-  >(),
+  'bannerGallery.import': row('banner-gallery:import', { developerTools: true }).of<[id: string], string>(),
+  'bannerGallery.choose': row('banner-gallery:choose', { developerTools: true, sender: true }).of<[], string | null>(),
 }
 
 export type ArenaMode = 'classic' | 'tag'

@@ -4,6 +4,7 @@ import type { AppWindow, Shell } from '../../shell/platform.ts'
 import { engineExePath } from '../engine/engine-program.ts'
 import { createAttachChecks } from '../observation/attach-checks.ts'
 import { championCatalog } from '../observation/champions/champion-names-live.ts'
+import { ClientBindings } from '../observation/client-binding.ts'
 import { ClientScan } from '../observation/client-scan.ts'
 import { ClientTabs } from '../observation/client-tabs.ts'
 import { ClientTermination } from '../observation/client-termination.ts'
@@ -11,6 +12,10 @@ import { LiveArenaObservedSessions } from '../observation/live-arena-observed-se
 import { ObservationStore } from '../observation/observation.ts'
 import { type DemoFixtures, ObservationTick } from '../observation/observation-tick.ts'
 import { observationRequests } from '../observation/requests.ts'
+import { AccountProfiles } from '../pictures/account-profile.ts'
+import { BannerArtwork } from '../pictures/banner-artwork.ts'
+import { HeroPortraits } from '../pictures/hero-portraits.ts'
+import { galleryRequests, pictureRequests } from '../pictures/requests.ts'
 import { areaSettingsRequests } from '../settings/area-requests.ts'
 import { arenaRequests } from '../settings/arena-requests.ts'
 import { DailyKeyUsage } from '../settings/daily-key-usage.ts'
@@ -21,6 +26,7 @@ import { ResourceTracker } from '../settings/resource-tracker.ts'
 import { rewardRequests } from '../settings/reward-requests.ts'
 import { routineSettingsRequests } from '../settings/routine-requests.ts'
 import { closeSettingsStores, openSettingsStores, type SettingsStores } from '../settings/stores.ts'
+import { statusRequests } from '../status/requests.ts'
 import { runAcceptance } from './acceptance.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
 import { openMainWindow } from './main-window.ts'
@@ -71,6 +77,14 @@ export class Core {
     const store = new ObservationStore(join(artifacts, 'observations'))
     if (!installed) copyLegacyState(artifacts, profile, mode.demo)
     const settings = openSettingsStores(durablePath)
+    const authorize = (request: unknown) => authorizeDailyPolicyRequest(request, { clients: store.clients })
+    const bindings = new ClientBindings(store.clients, authorize)
+    const profiles = new AccountProfiles({ bindings, folder: join(profile, 'profile-art') })
+    const artwork = new BannerArtwork(
+      join(profile, 'banner-artwork'),
+      mode.developerTools ? process.env.CORVA_BANNER_CATALOG : undefined,
+    )
+    shell.serveScheme('corva-art', address => artwork.serve(address, mode.developerTools))
 
     const liveArenaSessions = new LiveArenaObservedSessions()
     this.#attachChecks = createAttachChecks({
@@ -108,10 +122,12 @@ export class Core {
       dailyKeyUsage: new DailyKeyUsage(settings.dailyKeyUsage),
       dailyLiveArenaWins: new DailyLiveArenaWins(settings.liveArena),
       resources: new ResourceTracker(settings.resourceHistory),
+      profiles,
       ...recordKeepers,
     })
     this.#requests = new RequestServer({
-      authorizeDailyPolicy: request => authorizeDailyPolicyRequest(request, { clients: store.clients }),
+      developerTools: mode.developerTools,
+      authorizeDailyPolicy: authorize,
       squadGearAccount: () => {
         throw new Error('Squad gear settings require a fresh account read.')
       },
@@ -149,6 +165,20 @@ export class Core {
         announce: this.#announcePolicySaved,
         chooseFile: (dialog, owner) => shell.chooseFile(dialog, owner),
       }),
+      ...statusRequests({
+        demo: mode.demo,
+        bindings,
+        actions,
+        exe,
+        demonLord: settings.demonLord,
+        wakeRoutine: (accountId, pid) => this.#wakeRoutine(accountId, pid),
+      }),
+      ...pictureRequests({
+        demo: mode.demo,
+        profiles,
+        portraits: new HeroPortraits({ bindings, folder: join(profile, 'hero-portraits') }),
+      }),
+      ...galleryRequests(artwork, (dialog, owner) => shell.chooseFile(dialog, owner)),
     } satisfies Handlers)
   }
 

@@ -18,6 +18,9 @@ export const actions = {
   collectPendingRewards: nothing,
   stop: nothing,
   stopAllHosts: nothing,
+  list: () => [],
+  sessionToken: '',
+  accountSessionTokens: new Map<number, string>(),
 }
 
 export const routine = {
@@ -34,6 +37,5 @@ export const scheduleQuestRewardsCheck = nothing
 export const schedulePlaytimeRewardsCheck = nothing
 
 export const recordKeepers = {
-  profiles: { onLoad: nothing },
   syncStartupSquadGear: nothing,
 } satisfies Partial<TickServices>

@@ -27,6 +27,8 @@ type BuiltMethod = { [M in Method]: Requests[M] extends { later: true } ? never 
 export type Handlers = { [M in BuiltMethod]: Handler<M> }
 
 export interface RequestServices {
+  /** Whether to answer the requests that are only offered with developer tools. */
+  developerTools: boolean
   /** Admits an `AccountIdentity` that a fresh read confirms. */
   authorizeDailyPolicy: (request: unknown) => AccountIdentity
   /** Finds and admits the client that shows an account. */
@@ -51,7 +53,8 @@ export class RequestServer {
 
   registerAllowlisted(method: string, handler: (...args: unknown[]) => unknown): void {
     if (!Object.hasOwn(requests, method)) throw new Error(`The window may not send the request ${method}.`)
-    this.#handlers.set(method, handler)
+    const { developerTools }: Columns = requests[method as Method]
+    if (!developerTools || this.#services.developerTools) this.#handlers.set(method, handler)
   }
 
   readonly handle = (method: string, args: unknown[], sender: Sender): unknown => {

@@ -15,6 +15,14 @@ export interface ClientBinding extends Sighting {
   identity: AccountIdentity
 }
 
+/** A binding to an observed process of a known build of the game. */
+export type KnownBinding = ClientBinding & { port: number; startedUtc: string; digest: string }
+
+export function isWhollyKnown(binding: ClientBinding): binding is KnownBinding {
+  const { port, startedUtc, digest } = binding
+  return Boolean(port && startedUtc && digest && /^[0-9a-f]{64}$/.test(digest))
+}
+
 type Mark = keyof Sighting
 
 const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']

@@ -77,24 +77,25 @@ export function authorizeDailyPolicyRequest(
       'ACCOUNT_MISMATCH',
       `the validated snapshot for PID ${pid} observed account ${account.AccountId}, not ${accountId}; the policy request is refused.`,
     )
-  const received = ageOf(client.sampledAt, now)
-  if (!isFresh(received, freshMs))
+  if (!isFreshTime(client.sampledAt, now, freshMs))
     refuse(
       'SAMPLE_STALE',
-      `the last successful sample for PID ${pid} is ${ageText(received)} old; policy requests need one fresher than ${freshMs / 1000}s.`,
+      `the last successful sample for PID ${pid} is ${ageText(ageOf(client.sampledAt, now))} old; policy requests need one fresher than ${freshMs / 1000}s.`,
     )
-  if (!isFresh(ageOf(snapshot.captured_utc, now), freshMs))
+  if (!isFreshTime(snapshot.captured_utc, now, freshMs))
     refuse('SAMPLE_STALE', 'the snapshot capture time is missing, stale or in the future; wait for a fresh read.')
   return identity
+}
+
+/** Whether an ISO time is recent enough to act on. */
+export function isFreshTime(time: string | null, now: number, freshMs = DAILY_POLICY_FRESH_MS): boolean {
+  const age = ageOf(time, now)
+  return age >= -FUTURE_TOLERANCE_MS && age < freshMs
 }
 
 /** Milliseconds since an ISO time; not a number when the time is unknown. */
 function ageOf(time: string | null, now: number): number {
   return now - Date.parse(time ?? '')
-}
-
-function isFresh(age: number, freshMs: number): boolean {
-  return age >= -FUTURE_TOLERANCE_MS && age < freshMs
 }
 
 function ageText(age: number): string {

@@ -1,0 +1,31 @@
+import { isStandardGlyph } from '../../shared/settings/daily-policy.ts'
+import { fits, integerIn, isRecord, record } from '../../shared/shape.ts'
+import { engineJson, refusalOf } from '../engine/engine-leg.ts'
+import type { ClientBindings } from '../observation/client-binding.ts'
+
+/** How many of each standard glyph an account owns, by glyph id. */
+type GlyphStock = Record<string, number>
+
+const TIMEOUT_MS = 5000
+const FIRST_GLYPH = 7001
+
+const glyphs = Array.from({ length: 100 }, (_, index) => FIRST_GLYPH + index).filter(isStandardGlyph)
+const stockOfEveryGlyph = record(Object.fromEntries(glyphs.map(id => [id, integerIn(0, 2 ** 31 - 1)])))
+
+export const emptyGlyphStock: GlyphStock = Object.fromEntries(glyphs.map(id => [id, 0]))
+
+export async function readGlyphStock(bindings: ClientBindings, request: unknown): Promise<GlyphStock> {
+  const binding = bindings.admit(request)
+  const { identity, port } = binding
+  const { pid, accountId } = identity
+  if (!port) throw new Error('GLYPH_STOCK_UNAVAILABLE: waiting for the observer.')
+  const query = { accountId: String(accountId) }
+  const reply = await engineJson({ port, pid, leg: 'glyph-stock', query, timeoutMs: TIMEOUT_MS })
+  bindings.confirm(binding, 'GLYPH_STOCK_UNAVAILABLE: the observer changed during the read.')
+  const refusal = refusalOf(reply)
+  if (refusal) throw new Error(`GLYPH_STOCK_UNAVAILABLE: ${refusal.message}`)
+  const { body } = reply
+  if (!isRecord(body) || body.accountId !== accountId || !fits(stockOfEveryGlyph, body.stock))
+    throw new Error('GLYPH_STOCK_INVALID: the inventory does not match the selected account or Glyph catalog.')
+  return body.stock
+}
