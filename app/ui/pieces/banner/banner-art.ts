@@ -1,20 +1,5 @@
+import { RUN_ORDER_AREAS } from '../../../shared/run-order.ts'
 import { HERALDRY, LIVERY_KEYS, type LiveryChoice } from '../../look/heraldry.ts'
-
-const RUN_ORDER_AREAS = [
-  'Daily quests',
-  'Demon Lord',
-  'Doom Tower',
-  'Iron Twins',
-  'Classic Arena',
-  'Live Arena',
-  'Tag Team Arena',
-  'Dungeons & keeps',
-  'Grim Forest',
-  'Cursed City (Sintranos)',
-  'Forge',
-  'Campaign quest',
-  'Faction Wars',
-]
 
 export function areaSlug(area: string): string {
   return area
