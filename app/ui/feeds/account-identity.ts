@@ -1,6 +1,13 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
+import type { Client } from './workspace-mirror.ts'
 
 /** The name under which the window keeps what belongs to one account on one client. */
 export function accountIdentityKey({ pid, sessionId, accountId }: AccountIdentity): string {
   return `${pid}:${sessionId}:${accountId}`
+}
+
+/** The key of views about the chosen client: they start afresh with another client, session or account. */
+export function selectedAccountKey(client: Client | null): string {
+  if (!client) return 'none'
+  return client.identity ? accountIdentityKey(client.identity) : `${client.pid}:${client.sessionId}:unknown`
 }

@@ -1,0 +1,141 @@
+import './window.css'
+import { useCallback, useLayoutEffect, useReducer, useState } from 'react'
+import { selectedAccountKey } from '../feeds/account-identity.ts'
+import { useActionRuns } from '../feeds/action-runs.ts'
+import { useLatest } from '../feeds/keyed.ts'
+import { POLL_RETRY_MS } from '../feeds/poll.ts'
+import { currentUiPreferences, effectiveHeraldry, saveUiPreferences, type UiPreferences } from '../feeds/preferences.ts'
+import { type Client, useWorkspaceMirror } from '../feeds/workspace-mirror.ts'
+import { BannerSettingsContext } from '../pieces/banner/area-banner.tsx'
+import { loadBannerSettings } from '../pieces/banner/banner-settings.ts'
+import { IconButton } from '../pieces/button.tsx'
+import { AlertBanner } from '../pieces/message.tsx'
+import { ClientPanel } from './centre/client-panel.tsx'
+import { NoClientsState } from './centre/no-clients-state.tsx'
+import { Chronicle } from './chronicle/chronicle.tsx'
+import { AccountNavigation } from './developer/account-navigation.tsx'
+import { CaptureDock, RecordingNotice } from './developer/capture-dock.tsx'
+import { DeveloperToolsTabs } from './developer/developer-tools-tabs.tsx'
+import { useRecording } from './developer/recording.ts'
+import { FleetWorkspace } from './fleet-workspace.tsx'
+import { useMiniMode } from './mini-mode.ts'
+import { choosePane } from './pane/choose-pane.tsx'
+import { type Go, type Move, moved, START } from './place.ts'
+import { FleetRail } from './rail/fleet-rail.tsx'
+import { TopRow } from './top-row.tsx'
+import { isDeveloperView } from './window-views.ts'
+
+/** The whole window. What is true of all of it is kept here. */
+export function App() {
+  const { workspace, bridgeError } = useWorkspaceMirror()
+  const journal = useActionRuns()
+  const recording = useRecording(workspace?.recording ?? null)
+  const miniMode = useMiniMode()
+  const mini = miniMode.active
+  const [bannerSettings] = useState(loadBannerSettings)
+  const [preferences, setPreferences] = useState(currentUiPreferences)
+  const [place, move] = useReducer(moved, START)
+  const { view, editor } = place
+  const client = useChosenClient(workspace?.clients, place.pid, move)
+  const heraldry = effectiveHeraldry(preferences, client?.identity?.accountId ?? null)
+  useRootLook(preferences)
+
+  const latestMode = useLatest(miniMode)
+  const go = useCallback(
+    async (next: Move) => {
+      const mode = latestMode.current
+      // The strip has no room for an editor.
+      if (next.to === 'account-settings' && (mode.switching || (mode.active && !(await mode.toggle())))) return
+      move(next)
+    },
+    [latestMode],
+  )
+
+  function onPreferences(next: UiPreferences) {
+    saveUiPreferences(next)
+    setPreferences(next)
+  }
+
+  const demo = workspace?.mode === 'demo'
+  const { developerTools } = window.api
+  const developing = isDeveloperView(view)
+
+  return (
+    <div className="window" data-mini={mini || undefined}>
+      <TopRow demo={demo} miniMode={miniMode}>
+        {developerTools && !mini && <AccountNavigation view={view} go={go} />}
+      </TopRow>
+      {miniMode.error && <AlertBanner tone="error">Window mode unavailable — {miniMode.error}</AlertBanner>}
+      {bridgeError && (
+        <AlertBanner>
+          workspace bridge unavailable — retrying every {POLL_RETRY_MS / 1000}s ({bridgeError})
+        </AlertBanner>
+      )}
+      {workspace?.scanError && <AlertBanner tone="error">client scan: {workspace.scanError}</AlertBanner>}
+      <BannerSettingsContext value={bannerSettings}>
+        <FleetWorkspace
+          mini={mini}
+          view={view}
+          heraldry={heraldry}
+          accountLabel={client?.name ?? 'No account selected'}
+          overviewRequest={place.overviewRequest}
+          onBackToRunOrder={() => go({ to: 'view', view: 'run' })}
+          rightPane={choosePane(editor, { client, demo, journal, preferences, onPreferences, go })}
+          rail={
+            <FleetRail workspace={workspace} selectedPid={place.pid} preferences={preferences} mini={mini} go={go} />
+          }
+        >
+          {client ? (
+            <ClientPanel
+              key={selectedAccountKey(client)}
+              client={client}
+              demo={demo}
+              journal={journal}
+              view={view}
+              editedArea={editor?.kind === 'area' ? editor.area : null}
+              go={go}
+            />
+          ) : (
+            <div className="client-panel scrolls">
+              {developing && <DeveloperToolsTabs view={view} go={go} />}
+              <NoClientsState waiting={!workspace} />
+            </div>
+          )}
+        </FleetWorkspace>
+      </BannerSettingsContext>
+      {developerTools && <CaptureDock recording={recording} demo={demo} hidden={mini || !developing} />}
+      {!mini && !developing && <RecordingNotice recording={recording} go={go} />}
+      {!mini && (
+        <Chronicle go={go} leadingControl={<SettingsButton open={editor?.kind === 'workspace-settings'} go={go} />} />
+      )}
+    </div>
+  )
+}
+
+function SettingsButton({ open, go }: { open: boolean; go: Go }) {
+  return (
+    <IconButton
+      sign="cog"
+      label="Settings"
+      aria-expanded={open}
+      aria-controls="workspace-settings"
+      onClick={event => go(open ? { to: 'close' } : { to: 'workspace-settings', opener: event.currentTarget })}
+    />
+  )
+}
+
+/** The operator’s choice, as long as the client is there; else the first one. */
+function useChosenClient(clients: Client[] | undefined, pid: number | null, move: (move: Move) => void): Client | null {
+  const chosen = clients?.find(client => client.pid === pid) ?? clients?.[0] ?? null
+  if (chosen?.pid !== (pid ?? undefined)) move({ to: 'client', pid: chosen?.pid ?? null })
+  return chosen
+}
+
+/** The style sheets follow these marks on the root element. */
+function useRootLook({ palette, reducedMotion }: UiPreferences): void {
+  useLayoutEffect(() => {
+    const { dataset } = document.documentElement
+    dataset.palette = palette
+    dataset.reducedMotion = String(reducedMotion)
+  }, [palette, reducedMotion])
+}

@@ -1,0 +1,20 @@
+import { Button } from '../../pieces/button.tsx'
+import type { Go } from '../place.ts'
+import { isDeveloperView, type WindowView } from '../window-views.ts'
+
+export function AccountNavigation({ view, go }: { view: WindowView; go: Go }) {
+  const label = 'Developer tools'
+  return (
+    <nav id="account-navigation" aria-label="Account navigation">
+      <Button
+        kind="quiet"
+        sign="find"
+        title={label}
+        aria-pressed={isDeveloperView(view)}
+        onClick={() => go({ to: 'view', view: 'observation' })}
+      >
+        {label}
+      </Button>
+    </nav>
+  )
+}

@@ -1,0 +1,136 @@
+import './fleet-workspace.css'
+import { type ReactNode, useId, useRef, useState } from 'react'
+import type { LiveryChoice } from '../look/heraldry.ts'
+import { AreaBanner } from '../pieces/banner/area-banner.tsx'
+import { RUN_ORDER_SLOT } from '../pieces/banner/banner-art.ts'
+import { Button } from '../pieces/button.tsx'
+import { ErrorBoundary } from '../pieces/error-boundary.tsx'
+import { Popover } from '../pieces/popover.tsx'
+import { sameOrder } from '../pieces/reorder/order.ts'
+import { REORDER_INSTRUCTIONS } from '../pieces/reorder/reorderable-list.tsx'
+import { focusFirstOf, useEscape } from './focus.ts'
+import { useNarrow } from './narrow.ts'
+import { usePaneFocus } from './pane/pane-focus.ts'
+import type { RightPaneDescriptor } from './pane/right-pane.ts'
+import { RightPane } from './pane/right-pane.tsx'
+import type { Place } from './place.ts'
+import { VIEW_HEADINGS, type WindowView } from './window-views.ts'
+
+interface FleetWorkspaceProps {
+  rail: ReactNode
+  view: WindowView
+  accountLabel: string
+  heraldry: LiveryChoice
+  rightPane: RightPaneDescriptor
+  overviewRequest: Place['overviewRequest']
+  onBackToRunOrder: () => void
+  /** The rail alone */
+  mini: boolean
+  children: ReactNode
+}
+
+/** Everything below the top row: the accounts, the centre and the right pane, which has no room of its own in a narrow window. */
+export function FleetWorkspace(props: FleetWorkspaceProps) {
+  const { rail, view, accountLabel, heraldry, rightPane, overviewRequest, onBackToRunOrder, mini, children } = props
+  const pane = useRef<HTMLElement>(null)
+  const headingElement = useRef<HTMLHeadingElement>(null)
+  const overviewButton = useRef<HTMLButtonElement>(null)
+  const narrow = useNarrow()
+  const isEditor = rightPane.kind === 'editor'
+  const heading = VIEW_HEADINGS[view]
+  const [overviewAsked, askOverview] = useOverviewAsked({ narrow, isEditor, heading, overviewRequest })
+  const onRunOrder = view === 'run'
+  const offersPane = isEditor || view !== 'live-arena-setup'
+  const overlay = offersPane && narrow && (isEditor || overviewAsked)
+  const visible = !mini && offersPane && (!narrow || overlay)
+
+  const restoreFocus = isEditor
+    ? rightPane.restoreFocus
+    : () => focusFirstOf(overviewRequest?.opener, overviewButton.current)
+  const layout = { paneId: rightPane.id, isEditor, overlay, narrow, heading, restoreFocus }
+  usePaneFocus(layout, { pane, heading: headingElement }, !mini)
+
+  const closePane = () => (isEditor ? rightPane.onClose?.() : askOverview(false))
+  useEscape(!mini && (overlay || isEditor), closePane)
+
+  return (
+    <div className="hall" data-pane={offersPane ? rightPane.kind : undefined} data-overlay={overlay || undefined}>
+      <section className="rail scrolls" aria-label={mini ? 'Fleet accounts' : 'Fleet accounts and navigation'}>
+        {rail}
+      </section>
+      {!mini && (
+        <main className="centre" inert={overlay}>
+          <header className="board-head">
+            {onRunOrder && <AreaBanner areaId={RUN_ORDER_SLOT} heraldry={heraldry} />}
+            <h1 ref={headingElement} tabIndex={-1}>
+              {heading}
+            </h1>
+            {onRunOrder && <RunOrderHelp />}
+            <span className="whose cut">{accountLabel}</span>
+            {!onRunOrder && (
+              <Button kind="quiet" onClick={onBackToRunOrder}>
+                Back to Run order
+              </Button>
+            )}
+            {onRunOrder && !isEditor && (
+              <Button
+                ref={overviewButton}
+                kind="quiet"
+                className="overview-opener"
+                aria-expanded={overlay}
+                aria-controls={rightPane.id}
+                onClick={() => askOverview(true)}
+              >
+                {rightPane.title}
+              </Button>
+            )}
+          </header>
+          <ErrorBoundary what={heading}>{children}</ErrorBoundary>
+        </main>
+      )}
+      <RightPane
+        ref={pane}
+        descriptor={rightPane}
+        accountLabel={accountLabel}
+        heraldry={heraldry}
+        visible={visible}
+        closable={narrow || isEditor}
+        onClose={closePane}
+      />
+    </div>
+  )
+}
+
+function RunOrderHelp() {
+  const id = useId()
+  const label = 'Run order keyboard shortcuts'
+  return (
+    <>
+      <Button kind="quiet" className="help" aria-label={label} title={label} popoverTarget={id}>
+        ?
+      </Button>
+      <Popover id={id} label={label}>
+        {REORDER_INSTRUCTIONS}
+      </Popover>
+    </>
+  )
+}
+
+/**
+ * Whether the overview shall lie over the centre. A new request says yes; another view, an editor or another width of
+ * the window end it.
+ */
+function useOverviewAsked(now: {
+  narrow: boolean
+  isEditor: boolean
+  heading: string
+  overviewRequest: Place['overviewRequest']
+}): [boolean, (asked: boolean) => void] {
+  const [asked, ask] = useState(false)
+  const [before, setBefore] = useState(now)
+  if (sameOrder(Object.values(before), Object.values(now))) return [asked, ask]
+  const next = now.overviewRequest !== before.overviewRequest
+  setBefore(now)
+  ask(next)
+  return [next, ask]
+}

@@ -1,0 +1,32 @@
+import { useEffect } from 'react'
+import { useLatest } from '../feeds/keyed.ts'
+
+/** Moves the focus without moving the page. */
+export function focusQuietly(element: Element | null | undefined): void {
+  if (element instanceof HTMLElement) element.focus({ preventScroll: true })
+}
+
+/** Focuses the first of them that is still there for everybody to see. */
+export function focusFirstOf(...elements: (HTMLElement | null | undefined)[]): void {
+  focusQuietly(elements.find(canTakeFocus))
+}
+
+function canTakeFocus(element: HTMLElement | null | undefined): boolean {
+  return Boolean(element?.isConnected && element.getClientRects().length > 0 && !element.closest('[hidden], [inert]'))
+}
+
+/** Escape is for the pane when nothing else has a use for it: dialogs and popovers close first. */
+export function useEscape(active: boolean, close: () => void): void {
+  const latest = useLatest(close)
+  useEffect(() => {
+    if (!active) return
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return
+      if (document.querySelector('dialog[open], :popover-open')) return
+      event.preventDefault()
+      latest.current()
+    }
+    addEventListener('keydown', onKeyDown)
+    return () => removeEventListener('keydown', onKeyDown)
+  }, [active, latest])
+}

@@ -1,0 +1,38 @@
+import { useRef, useState } from 'react'
+import { errorText } from '../feeds/bridge.ts'
+
+export interface MiniMode {
+  active: boolean
+  switching: boolean
+  /** Why the last switch was refused */
+  error: string | null
+  /** Answers whether the mode changed. Nothing happens while a switch is under way. */
+  toggle: () => Promise<boolean>
+}
+
+/** The window as a narrow strip. The page follows once the core has resized the window. */
+export function useMiniMode(): MiniMode {
+  const [active, setActive] = useState(false)
+  const [switching, setSwitching] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const underWay = useRef(false)
+
+  async function toggle() {
+    if (underWay.current) return false
+    underWay.current = true
+    setSwitching(true)
+    setError(null)
+    try {
+      await window.api.setMiniMode(!active)
+      setActive(!active)
+      return true
+    } catch (failure) {
+      setError(errorText(failure))
+      return false
+    } finally {
+      underWay.current = false
+      setSwitching(false)
+    }
+  }
+  return { active, switching, error, toggle }
+}

@@ -1,0 +1,25 @@
+/** What the centre can show, with its heading */
+export const VIEW_HEADINGS = {
+  run: 'Run order',
+  resources: 'Resources',
+  'actions-log': 'Actions log',
+  'live-arena-setup': 'Live Arena · Champion Select',
+  observation: 'Developer tools',
+  events: 'Developer tools',
+  diagnostic: 'Developer tools',
+  areas: 'Developer tools',
+  'developer-settings': 'Developer tools',
+}
+
+export type WindowView = keyof typeof VIEW_HEADINGS
+
+export const DEVELOPER_VIEWS = [
+  { view: 'observation', label: 'Observation' },
+  { view: 'events', label: 'Events' },
+  { view: 'diagnostic', label: 'Diagnostic logs' },
+  { view: 'areas', label: 'Browse areas' },
+] as const satisfies { view: WindowView; label: string }[]
+
+export function isDeveloperView(view: WindowView): boolean {
+  return VIEW_HEADINGS[view] === 'Developer tools'
+}

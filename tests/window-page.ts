@@ -1,0 +1,137 @@
+import { readFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { demoSnapshot, demoTabs } from '../app/core/observation/demo-fixtures.ts'
+import type { ObservationWorkspace, ObservedClientView } from '../app/shared/observation.ts'
+import { type Pushes, requests, subscriptions } from '../app/shared/requests.ts'
+
+/*
+ * The built page in a browser, with a core that the test plays itself. For what the window does on its own; the real
+ * core and the real desktop layer have their own tests.
+ */
+
+const ORIGIN = 'https://corvane.localhost/'
+const TYPES: Record<string, string> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+}
+
+type Answer = (...args: never[]) => unknown
+
+/** Answers like a core without any of its later subsystems, until the test gives it more. */
+export class PlayedCore {
+  workspace: ObservationWorkspace
+  readonly asked: [method: string, ...args: unknown[]][] = []
+  readonly answers: Record<string, Answer> = {
+    getObservationSnapshot: (since: number | null) =>
+      since === this.#version
+        ? { version: this.#version, changed: false }
+        : { version: this.#version, changed: true, workspace: this.workspace },
+  }
+  #version = 1
+
+  constructor(clients: ObservedClientView[]) {
+    const recording = { active: false, directory: '', error: null }
+    this.workspace = { mode: 'demo', scanError: null, recording, clients }
+  }
+
+  /** The window learns of it with its next read. */
+  change(clients: ObservedClientView[]): void {
+    this.workspace = { ...this.workspace, clients }
+    this.#version++
+  }
+
+  answer(method: string, args: never[]): unknown {
+    this.asked.push([method, ...args])
+    const answer = this.answers[method]
+    if (!answer) throw new Error(`NOT_AVAILABLE: ${method} is not available yet.`)
+    return answer(...args)
+  }
+}
+
+/** The sample clients, or more of their kind. */
+export function sampleClients(count = 5, tick = 0): ObservedClientView[] {
+  const now = Date.now()
+  const pids = demoTabs().map(({ pid }) => pid)
+  return Array.from({ length: count }, (_, index) => {
+    const result = demoSnapshot(pids[index % pids.length] as number, tick, now)
+    const pid = 101 + index
+    result.snapshot.pid = pid
+    if (result.snapshot.state.Account) result.snapshot.state.Account.AccountId = pid * 100
+    return {
+      pid,
+      phase: 'attached',
+      error: null,
+      sessionId: `session-${pid}`,
+      port: null,
+      result,
+      sampledAt: new Date(now).toISOString(),
+      inFlight: false,
+      events: [],
+      dailyKeyUsage: null,
+      dailyLiveArenaWins: null,
+    }
+  })
+}
+
+export interface WindowOptions {
+  width?: number
+  height?: number
+  developerTools?: boolean
+}
+
+export async function openWindow(browser: Browser, core: PlayedCore, options: WindowOptions = {}): Promise<Page> {
+  const { width = 1440, height = 960, developerTools = false } = options
+  const page = await browser.newPage({ viewport: { width, height } })
+  await page.route(`${ORIGIN}**`, async route => {
+    const path = new URL(route.request().url()).pathname.replace(/\/$/, '/index.html')
+    const body = await readFile(join('app/dist', path)).catch(() => null)
+    if (!body) return route.fulfill({ status: 404 })
+    await route.fulfill({ body, contentType: TYPES[extname(path)] })
+  })
+  await page.exposeFunction('askCore', (method: string, args: never[]) => core.answer(method, args))
+  await page.addInitScript(playBridge, { methods: Object.keys(requests), subscriptions, developerTools })
+  await page.goto(ORIGIN)
+  return page
+}
+
+interface PlayedBridge {
+  askCore: (method: string, args: unknown[]) => Promise<unknown>
+  listeners: Record<string, ((payload: unknown) => void)[]>
+  api: object
+}
+
+/** Runs in the page, before its own scripts. */
+function playBridge(offer: { methods: string[]; subscriptions: string[]; developerTools: boolean }): void {
+  const page = globalThis as unknown as PlayedBridge
+  page.listeners = {}
+  const methods = offer.methods.map(method => [method, (...args: unknown[]) => page.askCore(method, args)])
+  const pushes = offer.subscriptions.map(name => [
+    name,
+    (listener: (payload: unknown) => void) => {
+      const listeners = page.listeners[name] ?? []
+      page.listeners[name] = listeners
+      listeners.push(listener)
+      return () => listeners.splice(listeners.indexOf(listener), 1)
+    },
+  ])
+  const { developerTools } = offer
+  page.api = { ...Object.fromEntries([...methods, ...pushes]), developerTools, headlessWindow: false }
+}
+
+export async function push<P extends keyof Pushes>(page: Page, name: P, payload: Pushes[P]): Promise<void> {
+  await page.evaluate(
+    ([name, payload]) => {
+      const { listeners } = globalThis as unknown as PlayedBridge
+      for (const listener of listeners[name as string] ?? []) listener(payload)
+    },
+    [name, payload] as const,
+  )
+}
+
+export function openBrowser(): Promise<Browser> {
+  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  return chromium.launch({ executablePath: process.env.CORVA_BROWSER ?? '/usr/bin/chromium', args })
+}
