@@ -1,3 +1,5 @@
+import type { RosterHeroObservation, RosterReading } from './snapshot/roster.ts'
+
 /** The tables of champions, keyed by champion type id in decimal digits. */
 export type ChampionNameTable = Record<string, string>
 
@@ -20,6 +22,11 @@ export interface AuraRecord {
   element: number | null
   faction: number | null
   rarity: number | null
+}
+
+/** A roster that also says what each champion gives as a leader. */
+export interface RosterWithAuras extends Omit<RosterReading, 'Heroes'> {
+  Heroes: (RosterHeroObservation & { Auras: AuraRecord[] })[]
 }
 
 /** What the installed game itself says about its champions. */

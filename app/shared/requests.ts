@@ -1,7 +1,7 @@
 import type { AccountProfile } from './account-profile.ts'
 import type { ActionJournalSnapshot, ActionRun } from './actions.ts'
 import type { GalleryPicture } from './banner-gallery.ts'
-import type { ChampionCatalog } from './champions.ts'
+import type { ChampionCatalog, RosterWithAuras } from './champions.ts'
 import type { CursedCityStatus } from './cursed-city-status.ts'
 import type { DesktopUpdateStatus } from './desktop-update.ts'
 import type { GrimForestStatus } from './grim-forest-status.ts'
@@ -16,6 +16,7 @@ import type {
 import type { ResourceDayRow, ResourceDaySummary, ResourceMonthRow } from './resource-history.ts'
 import type { RoutineStatus } from './routine.ts'
 import type { RunOrderPlan } from './run-order.ts'
+import type { CampaignTeam } from './settings/campaign-team.ts'
 import type { ClassicArenaHistoryRow, ClassicArenaPolicy } from './settings/classic-arena.ts'
 import type { CursedCityPolicy } from './settings/cursed-city.ts'
 import type { DailyPolicy } from './settings/daily-policy.ts'
@@ -32,6 +33,14 @@ import type { QuestRewardSections } from './settings/quest-rewards.ts'
 import type { RewardOptIn } from './settings/reward-opt-in.ts'
 import type { TagArenaHistoryRow, TagArenaSettings, TagArenaUpdate } from './settings/tag-arena.ts'
 import type { WeeklyClanBossSettings } from './settings/weekly-clan-boss.ts'
+import type {
+  SquadGearAreaView,
+  SquadGearCatalog,
+  SquadGearImports,
+  SquadGearProvider,
+  SquadGearSelection,
+  SquadGearValidationResult,
+} from './squad-gear.ts'
 
 /**
  * Every request that the window may send, one row each. The bridge object, the core's allowlist, the registration
@@ -119,7 +128,7 @@ export const requests = {
   addMarker: row('observer:marker').of<[pid: number, text: string], void>(),
   revealRecordings: row('observer:recordings:reveal').of<[], void>(),
   getChampionNames: row('bot:champion-names:get').of<[], ChampionCatalog | null>(),
-  getRoster: row('observer:roster', { admits: 'identity', later: true }).of<Identity, unknown>(),
+  getRoster: row('observer:roster', { admits: 'identity' }).of<Identity, RosterWithAuras>(),
   getGlyphStock: row('observer:glyph-stock', { admits: 'identity' }).of<Identity, Record<string, number>>(),
 
   // Bot control, actions and routine
@@ -156,14 +165,14 @@ export const requests = {
   getRunOrder: row('bot:run-order:get').of<Id, RunOrderPlan>(),
   saveRunOrder: row('bot:run-order:save').of<[...Id, plan: RunOrderPlan], RunOrderPlan>(),
   importRunOrder: row('bot:run-order:import').of<[demo: boolean, ...Id, plan: RunOrderPlan], void>(),
-  getCampaignTeam: row('bot:campaign-team:get', { admits: 'identity', later: true }).of<Identity, unknown>(),
-  saveCampaignTeam: row('bot:campaign-team:save', { announces: 'campaign-team', later: true }).of<
-    [...Identity, slots: unknown],
-    unknown
+  getCampaignTeam: row('bot:campaign-team:get', { admits: 'identity' }).of<Identity, CampaignTeam | null>(),
+  saveCampaignTeam: row('bot:campaign-team:save', { announces: 'campaign-team' }).of<
+    [...Identity, slots: CampaignTeam],
+    CampaignTeam
   >(),
-  clearCampaignTeam: row('bot:campaign-team:clear', { admits: 'identity', announces: 'campaign-team', later: true }).of<
+  clearCampaignTeam: row('bot:campaign-team:clear', { admits: 'identity', announces: 'campaign-team' }).of<
     Identity,
-    unknown
+    null
   >(),
 
   // Arena settings
@@ -274,27 +283,27 @@ export const requests = {
   >(),
 
   // Squad gear
-  getSquadGear: row('bot:squad-gear:get', { admits: 'account', later: true }).of<Id, unknown>(),
-  getSquadGearImports: row('bot:squad-gear:imports', { admits: 'account', later: true }).of<
+  getSquadGear: row('bot:squad-gear:get', { admits: 'account' }).of<Id, SquadGearCatalog>(),
+  getSquadGearImports: row('bot:squad-gear:imports', { admits: 'account' }).of<
     [...Id, refresh: boolean],
-    unknown
+    SquadGearImports
   >(),
-  syncSquadGear: row('bot:squad-gear:sync', { admits: 'account', sender: true, later: true }).of<
-    [...Id, source: string, chooseFile: boolean],
-    unknown
+  syncSquadGear: row('bot:squad-gear:sync', { admits: 'account', sender: true }).of<
+    [...Id, source: SquadGearProvider, chooseFile: boolean],
+    SquadGearCatalog | null
   >(),
-  getSquadGearArea: row('bot:squad-gear:area', { admits: 'account', later: true }).of<[...Id, area: string], unknown>(),
-  saveSquadGearArea: row('bot:squad-gear:save-area', { admits: 'account', wakes: true, later: true }).of<
-    [...Id, area: string, selection: unknown],
-    unknown
+  getSquadGearArea: row('bot:squad-gear:area', { admits: 'account' }).of<[...Id, area: string], SquadGearAreaView>(),
+  saveSquadGearArea: row('bot:squad-gear:save-area', { admits: 'account', wakes: true }).of<
+    [...Id, area: string, selection: SquadGearSelection],
+    SquadGearSelection
   >(),
-  validateSquadGear: row('bot:squad-gear:validate', { admits: 'account', later: true }).of<
-    [...Id, area: string, selection: unknown],
-    unknown
+  validateSquadGear: row('bot:squad-gear:validate', { admits: 'account' }).of<
+    [...Id, area: string, selection: SquadGearSelection],
+    SquadGearValidationResult
   >(),
-  captureSquadGear: row('bot:squad-gear:capture', { admits: 'account', later: true }).of<
-    [...Id, area: string, name: string, selection: unknown],
-    unknown
+  captureSquadGear: row('bot:squad-gear:capture', { admits: 'account' }).of<
+    [...Id, area: string, name: string, selection: SquadGearSelection],
+    SquadGearCatalog
   >(),
 
   // Account pictures and resource history

@@ -216,6 +216,15 @@ export function partOf<M extends Members>({ members }: RecordShape<M>): Shape<Pa
   return { fault: value => part.fault(value) ?? (Object.keys(value as object).length === 0 ? empty : null) }
 }
 
+/** At least these members; whatever else the value holds does not matter. */
+export function having<const M extends Members>(members: M): Shape<RecordOf<M>> {
+  const known = record(members)
+  const names = Object.keys(members)
+  const pick = (value: Record<string, unknown>) =>
+    Object.fromEntries(names.filter(name => Object.hasOwn(value, name)).map(name => [name, value[name]]))
+  return { fault: value => known.fault(isRecord(value) ? pick(value) : value) }
+}
+
 const notRecord = isNot('an object')
 
 /** The fault of a part, seen from the whole. */

@@ -14,7 +14,8 @@ export function statInfo(file: string): { key: string; size: number } | null {
   return status && { key: keyOf(status), size: Number(status.size) }
 }
 
-function statusOf(file: string): BigIntStats | null {
+/** Null when the file is absent, also because a folder of its path is none. */
+export function statusOf(file: string): BigIntStats | null {
   try {
     return statSync(file, { bigint: true, throwIfNoEntry: false }) ?? null
   } catch (error) {

@@ -8,9 +8,10 @@ import { ClientBindings } from '../observation/client-binding.ts'
 import { ClientScan } from '../observation/client-scan.ts'
 import { ClientTabs } from '../observation/client-tabs.ts'
 import { ClientTermination } from '../observation/client-termination.ts'
+import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
 import { LiveArenaObservedSessions } from '../observation/live-arena-observed-sessions.ts'
 import { ObservationStore } from '../observation/observation.ts'
-import { type DemoFixtures, ObservationTick } from '../observation/observation-tick.ts'
+import { ObservationTick } from '../observation/observation-tick.ts'
 import { observationRequests } from '../observation/requests.ts'
 import { AccountProfiles } from '../pictures/account-profile.ts'
 import { BannerArtwork } from '../pictures/banner-artwork.ts'
@@ -18,6 +19,8 @@ import { HeroPortraits } from '../pictures/hero-portraits.ts'
 import { galleryRequests, pictureRequests } from '../pictures/requests.ts'
 import { areaSettingsRequests } from '../settings/area-requests.ts'
 import { arenaRequests } from '../settings/arena-requests.ts'
+import { campaignRequests } from '../settings/campaign-requests.ts'
+import { CampaignTeams } from '../settings/campaign-teams.ts'
 import { DailyKeyUsage } from '../settings/daily-key-usage.ts'
 import { DailyLiveArenaWins } from '../settings/daily-live-arena-wins.ts'
 import { authorizeDailyPolicyRequest } from '../settings/daily-policy.ts'
@@ -26,6 +29,7 @@ import { ResourceTracker } from '../settings/resource-tracker.ts'
 import { rewardRequests } from '../settings/reward-requests.ts'
 import { routineSettingsRequests } from '../settings/routine-requests.ts'
 import { closeSettingsStores, openSettingsStores, type SettingsStores } from '../settings/stores.ts'
+import { openSquadGear } from '../squad-gear/squad-gear.ts'
 import { statusRequests } from '../status/requests.ts'
 import { runAcceptance } from './acceptance.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
@@ -34,7 +38,6 @@ import { MiniMode } from './mini-mode.ts'
 import {
   actions,
   autoStart,
-  recordKeepers,
   routine,
   runRewardChecks,
   schedulePlaytimeRewardsCheck,
@@ -51,7 +54,7 @@ export interface CoreOptions {
   mode: RunMode
   profile: string
   /** Fixture clients; only in demo mode. */
-  demo: DemoFixtures | null
+  demo: typeof import('../observation/demo-fixtures.ts') | null
 }
 
 /** Builds every service once, wires them to each other, and starts and stops their loops in order. */
@@ -85,6 +88,26 @@ export class Core {
       mode.developerTools ? process.env.CORVA_BANNER_CATALOG : undefined,
     )
     shell.serveScheme('corva-art', address => artwork.serve(address, mode.developerTools))
+
+    const champions = championCatalog({ diskCache: join(profile, 'champion-catalog-cache.json') })
+    const chooseFile: Shell['chooseFile'] = (dialog, owner) => shell.chooseFile(dialog, owner)
+    const campaignTeams = new CampaignTeams({
+      bindings,
+      store: settings.campaignTeam,
+      readSnapshot: async (pid, port) =>
+        demo ? demo.demoRosterSnapshot(pid) : fetchSnapshot(pid, port as number, 'roster'),
+    })
+    const squadGear = openSquadGear({
+      durablePath,
+      store,
+      bindings,
+      authorize,
+      readRoster: async request => (await campaignTeams.read(request)).roster,
+      selectedTags: accountId => settings.liveArena.settings(accountId).selectedTags,
+      chooseFile,
+      enginePath: exe,
+      demo: mode.demo,
+    })
 
     const liveArenaSessions = new LiveArenaObservedSessions()
     this.#attachChecks = createAttachChecks({
@@ -123,14 +146,12 @@ export class Core {
       dailyLiveArenaWins: new DailyLiveArenaWins(settings.liveArena),
       resources: new ResourceTracker(settings.resourceHistory),
       profiles,
-      ...recordKeepers,
+      syncStartupSquadGear: squadGear.syncStartupSquadGear,
     })
     this.#requests = new RequestServer({
       developerTools: mode.developerTools,
       authorizeDailyPolicy: authorize,
-      squadGearAccount: () => {
-        throw new Error('Squad gear settings require a fresh account read.')
-      },
+      squadGearAccount: squadGear.squadGearAccount,
       announcePolicySaved: this.#announcePolicySaved,
       wakeRoutine: accountId => this.#wakeRoutine(accountId),
     })
@@ -150,7 +171,7 @@ export class Core {
           authorize: authorizeDailyPolicyRequest,
           showWarning: (window, box) => shell.showWarning(window, box),
         }),
-        championCatalog: championCatalog({ diskCache: join(profile, 'champion-catalog-cache.json') }),
+        championCatalog: champions,
         openFolder: folder => shell.openFolder(folder),
       }),
       ...areaSettingsRequests(settings),
@@ -161,9 +182,11 @@ export class Core {
         scheduleQuestRewardsCheck,
         schedulePlaytimeRewardsCheck,
       }),
+      ...campaignRequests({ store: settings.campaignTeam, teams: campaignTeams, championCatalog: champions }),
+      ...squadGear.requests,
       ...gearSellRequests(settings, {
         announce: this.#announcePolicySaved,
-        chooseFile: (dialog, owner) => shell.chooseFile(dialog, owner),
+        chooseFile,
       }),
       ...statusRequests({
         demo: mode.demo,
@@ -178,7 +201,7 @@ export class Core {
         profiles,
         portraits: new HeroPortraits({ bindings, folder: join(profile, 'hero-portraits') }),
       }),
-      ...galleryRequests(artwork, (dialog, owner) => shell.chooseFile(dialog, owner)),
+      ...galleryRequests(artwork, chooseFile),
     } satisfies Handlers)
   }
 

@@ -1,5 +1,3 @@
-import type { TickServices } from '../observation/observation-tick.ts'
-
 /**
  * Stand-ins for services that are still to come. They own no command, no routine and no records, so every question has
  * its empty answer. Each goes when the real one takes its place.
@@ -35,7 +33,3 @@ export const autoStart = { observe: nothing, forget: nothing }
 export const runRewardChecks = nothing
 export const scheduleQuestRewardsCheck = nothing
 export const schedulePlaytimeRewardsCheck = nothing
-
-export const recordKeepers = {
-  syncStartupSquadGear: nothing,
-} satisfies Partial<TickServices>

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
-import { type AuraRecord, aurasIn, type ChampionAuraTable } from '../../shared/champions.ts'
-import type { RosterHeroObservation, RosterReading } from '../../shared/snapshot/roster.ts'
+import { type AuraRecord, aurasIn, type ChampionAuraTable, type RosterWithAuras } from '../../shared/champions.ts'
+import type { RosterReading } from '../../shared/snapshot/roster.ts'
 
 const shippedTable = new URL('../../champion-auras.json', import.meta.url)
 let fallbackAuras: ChampionAuraTable | undefined
@@ -22,10 +22,6 @@ function readShippedTable(): ChampionAuraTable {
 /** What the champion gives as a leader, as the game's own table says, or else the shipped one; never both. */
 export function aurasForChampion(typeId: number, auraTable: ChampionAuraTable | null = null): AuraRecord[] {
   return aurasIn(auraTable ?? loadFallbackAuras(), typeId)
-}
-
-export interface RosterWithAuras extends Omit<RosterReading, 'Heroes'> {
-  Heroes: (RosterHeroObservation & { Auras: AuraRecord[] })[]
 }
 
 export function enrichRosterWithAuras(

@@ -1,3 +1,4 @@
+import { CampaignTeamStore } from './campaign-team-store.ts'
 import { ClassicArenaStore } from './classic-arena.ts'
 import { CursedCityStore } from './cursed-city-store.ts'
 import { DailyPolicyStore } from './daily-policy-store.ts'
@@ -39,6 +40,7 @@ export function openSettingsStores(durablePath: (name: string) => string) {
     forge: new ForgeStore(durablePath('forge')),
     gearSell: new GearSellStore(durablePath('gear-sell')),
     dailyPolicy: new DailyPolicyStore(durablePath('daily-policy.sqlite')),
+    campaignTeam: new CampaignTeamStore(durablePath('campaign-team')),
     runOrder: new RunOrderStore(durablePath('run-order')),
     resourceHistory: new ResourceHistoryStore(durablePath('resource-history.sqlite')),
     dailyKeyUsage: new ResourceHistoryStore(durablePath('daily-key-usage.sqlite')),

@@ -1,0 +1,99 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { LegResult } from '../../shared/observation.ts'
+import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
+import { fits } from '../../shared/shape.ts'
+import type { RosterHeroObservation, RosterReading } from '../../shared/snapshot/roster.ts'
+import type { ClientBinding, ClientBindings } from '../observation/client-binding.ts'
+import type { CampaignTeamStore } from './campaign-team-store.ts'
+import { isFreshTime } from './daily-policy.ts'
+
+/** A roster, with the client that it was read for. */
+export interface RosterTicket {
+  binding: ClientBinding
+  capturedUtc: string
+  roster: RosterReading
+}
+
+interface CampaignTeamsOptions {
+  bindings: ClientBindings
+  store: CampaignTeamStore
+  readSnapshot: (pid: number, port: number | null) => Promise<LegResult>
+  now?: () => number
+}
+
+const CHANGED = 'CAMPAIGN_TEAM_UNAVAILABLE: The roster or client lifetime changed. Refresh the roster.'
+
+/** Reads rosters from the game, and saves a Campaign team only when the account's own roster has it. */
+export class CampaignTeams {
+  readonly #bindings: ClientBindings
+  readonly #store: CampaignTeamStore
+  readonly #readSnapshot: CampaignTeamsOptions['readSnapshot']
+  readonly #now: () => number
+
+  constructor({ bindings, store, readSnapshot, now = Date.now }: CampaignTeamsOptions) {
+    this.#bindings = bindings
+    this.#store = store
+    this.#readSnapshot = readSnapshot
+    this.#now = now
+  }
+
+  async read(request: unknown): Promise<RosterTicket> {
+    const binding = this.#bindings.admit(request)
+    const { identity, port, startedUtc } = binding
+    if (!startedUtc) throw unavailable('The process lifetime is unknown.')
+    const begunUtc = new Date(this.#now()).toISOString()
+    const result = await this.#readSnapshot(identity.pid, port)
+    this.assertFresh({ binding, capturedUtc: begunUtc })
+    if (!result.ok) throw unavailable(`${result.code}: ${result.message}`)
+    const { captured_utc: capturedUtc, state } = result.snapshot
+    if (state.StartedUtc !== startedUtc || state.Account?.AccountId !== identity.accountId)
+      throw unavailable('The roster belongs to a different account or process lifetime.')
+    this.assertFresh({ binding, capturedUtc })
+    if (!state.Roster) throw unavailable(String(state.RosterError))
+    return { binding, capturedUtc, roster: state.Roster }
+  }
+
+  /** Both rosters are fresh at the same moment. */
+  async pair(source: unknown, destination: unknown): Promise<[source: RosterTicket, destination: RosterTicket]> {
+    const tickets = await Promise.all([this.read(source), this.read(destination)])
+    for (const ticket of tickets) this.assertFresh(ticket)
+    return tickets
+  }
+
+  assertFresh({ binding, capturedUtc }: Pick<RosterTicket, 'binding' | 'capturedUtc'>): void {
+    this.#bindings.confirm(binding, CHANGED, ['client', 'port', 'startedUtc'])
+    if (!isFreshTime(capturedUtc, this.#now())) throw new Error(CHANGED)
+  }
+
+  async save(request: unknown, slots: unknown): Promise<CampaignTeam> {
+    const { accountId } = this.#bindings.admit(request).identity
+    const before = this.#store.settings(accountId)
+    const { roster } = await this.read(request)
+    const team = selectedHeroes(roster, slots).map(hero => hero.Id)
+    if (!isDeepStrictEqual(this.#store.settings(accountId), before))
+      throw unavailable('The saved team changed while reading. Reload before saving.')
+    return isDeepStrictEqual(team, before) ? team : this.#store.save(accountId, team)
+  }
+}
+
+/** The champions of the slots, which must be there and free to fight. */
+export function selectedHeroes({ Heroes }: RosterReading, slots: unknown): RosterHeroObservation[] {
+  if (!fits(campaignTeam, slots)) throw unavailable('Choose four distinct owned champions in slot order.')
+  const heroes = new Map(Heroes.map(hero => [hero.Id, hero]))
+  return slots.map((id, index) => {
+    const hero = heroes.get(id)
+    const slot = `Slot ${index + 1}: champion ${id} is`
+    if (!hero) throw unavailable(`${slot} missing from this account's roster.`)
+    if (!isEligible(hero)) throw unavailable(`${slot} ineligible (vault or training).`)
+    return hero
+  })
+}
+
+/** Champions in the vault or in training cannot fight. */
+export function isEligible({ InStorage, InBathhouse }: RosterHeroObservation): boolean {
+  return !InStorage && !InBathhouse
+}
+
+function unavailable(sentence: string): Error {
+  return new Error(`CAMPAIGN_TEAM_UNAVAILABLE: ${sentence}`)
+}

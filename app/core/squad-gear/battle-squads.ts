@@ -1,0 +1,130 @@
+import type { ActionName } from '../../shared/actions.ts'
+import type { GearSquad, SquadGearCatalog, SquadGearSelection, SquadMember } from '../../shared/squad-gear.ts'
+import { type AreaSelections, presetOf } from './squad-gear-areas.ts'
+
+/** What an action or a task of the routine says about the fight that it leads to. */
+export interface FightRequest {
+  action: ActionName
+  targetKey?: string | null
+  liveArenaAction?: { step: string } | null
+  weeklyClanBoss?: { kind: number; presetId: number; recover?: boolean } | null
+}
+
+/** Team and gear for one fight or, in areas of several regions, for those of one region. */
+export interface BattleSquad {
+  /** The crypt or dungeon; 0 in an area that has none. */
+  regionId: number
+  /** The number of the saved team; 0 keeps the one that the game has. */
+  presetId: number
+  members: readonly SquadMember[]
+  /** What is assigned cannot be used. */
+  unavailable: boolean
+}
+
+const battleActions: Partial<Record<ActionName, string>> = {
+  'classic-arena-farm': 'classic-arena',
+  'tag-arena-farm': 'tag-team-arena',
+  'live-arena-match': 'live-arena',
+  'iron-twins': 'iron-twins',
+  'doom-tower-block': 'doom-tower',
+  'doom-tower-progression': 'doom-tower',
+  'doom-tower-silver': 'doom-tower',
+  'doom-tower-secret-room': 'doom-tower:secret-room',
+  'demon-lord-fight': 'demon-lord',
+  'demon-lord-daily': 'demon-lord',
+  'grim-forest-daily': 'grim-forest',
+  'cursed-city-daily': 'cursed-city',
+  'campaign-daily': 'campaign-quest',
+  'faction-wars-daily': 'faction-wars',
+  'dungeon-replay': 'dungeons-keeps',
+}
+
+/** Areas whose actions take their squads along as rows. */
+const stageAreas = [
+  'faction-wars',
+  'dungeons-keeps',
+  'doom-tower',
+  'demon-lord',
+  'campaign-quest',
+  'cursed-city',
+  'grim-forest',
+  'hydra',
+  'chimera',
+]
+
+/** Areas whose regions have assignments of their own. */
+const dividedAreas = ['faction-wars', 'dungeons-keeps']
+
+/** The area in which the action fights; null for one that does not fight now. */
+export function battleArea({ action, targetKey, liveArenaAction, weeklyClanBoss }: FightRequest): string | null {
+  const findsOpponent = liveArenaAction?.step === 'find-opponent' || targetKey?.startsWith('find-opponent:')
+  if (action === 'live-arena-match' && !findsOpponent) return null
+  if (action === 'weekly-clan-boss' && weeklyClanBoss && !weeklyClanBoss.recover) {
+    const { kind, presetId } = weeklyClanBoss
+    if (kind === 2) return `hydra:${700 + presetId}`
+    if (kind === 3) return `chimera:${800 + presetId}`
+  }
+  if (action === 'demon-lord-daily' && targetKey === 'demon-lord:chests') return null
+  return Object.hasOwn(battleActions, action) ? (battleActions[action] ?? null) : null
+}
+
+export function isStageSquadArea(area: string): boolean {
+  return stageAreas.includes(familyOf(area))
+}
+
+/** Hydra and Chimera keep their teams themselves. */
+function isWeekly(area: string): boolean {
+  return ['hydra', 'chimera'].includes(familyOf(area))
+}
+
+function familyOf(area: string): string {
+  return area.split(':', 1)[0] as string
+}
+
+/** Reads the catalog only when a squad is assigned. */
+export function battleSquads(
+  selections: AreaSelections,
+  readCatalog: () => SquadGearCatalog,
+  area: string,
+): BattleSquad[] {
+  const assigned = Object.entries(selections).filter(([key, { squadId }]) => {
+    if (dividedAreas.includes(area)) return key.startsWith(`${area}:`)
+    return key === area && (squadId !== null || !isWeekly(area))
+  })
+  const catalog = assigned.some(([, { squadId }]) => squadId !== null) ? readCatalog() : null
+  return assigned.map(([key, selection]) => ({
+    regionId: key === area ? 0 : Number(key.slice(area.length + 1)),
+    ...battleSquad(key, selection, catalog),
+  }))
+}
+
+function battleSquad(
+  area: string,
+  { teamId, squadId }: SquadGearSelection,
+  catalog: SquadGearCatalog | null,
+): Omit<BattleSquad, 'regionId'> {
+  const presetId = presetOf(area, teamId)
+  const members = (catalog && findSquad(catalog, area, squadId)?.members) ?? []
+  const isReady = squadId === null || (members.length >= 1 && members.length <= (familyOf(area) === 'hydra' ? 6 : 5))
+  const unavailable = presetId === null || !isReady
+  return { presetId: presetId ?? 0, members: unavailable ? [] : members, unavailable }
+}
+
+const indexes = new WeakMap<SquadGearCatalog['squads'], Map<string, GearSquad>>()
+
+/** The squad with this id, if it may serve the area: captured gear serves only the area that it was captured for. */
+export function findSquad({ squads }: SquadGearCatalog, area: string, id: string | null): GearSquad | null {
+  let index = indexes.get(squads)
+  if (!index) {
+    index = new Map(squads.map(squad => [squad.id, squad]))
+    indexes.set(squads, index)
+  }
+  const squad = index.get(id ?? '')
+  return squad && serves(squad, area) ? squad : null
+}
+
+/** Gear was once captured for all dungeons together. */
+function serves(squad: GearSquad, area: string): boolean {
+  if (squad.source !== 'native' || squad.area === area) return true
+  return squad.area === 'dungeons-keeps' && area.startsWith('dungeons-keeps:')
+}

@@ -1,0 +1,48 @@
+import { isRecord } from '../../shared/shape.ts'
+import { deepFreeze } from '../files/file-cache.ts'
+import { ownTurn } from '../observation/turns.ts'
+import type { CatalogEntries } from './catalog-file.ts'
+
+/** Some entries of the catalog on their way to another thread: large ones in texts that are each read in no time. */
+export type Parcels = { accountId: string; entry: unknown; squads: string[] }[]
+
+const MAX_TEXT = 256 * 1024
+
+export function pack(entries: CatalogEntries, accountIds: string[]): Parcels {
+  return accountIds.map(accountId => {
+    const entry = entries[accountId]
+    if (!isRecord(entry) || !Array.isArray(entry.squads)) return { accountId, entry, squads: [] }
+    return { accountId, entry: { ...entry, squads: [] }, squads: listsOf(entry.squads) }
+  })
+}
+
+function listsOf(squads: unknown[]): string[] {
+  const lists: string[][] = []
+  let room = 0
+  for (const squad of squads) {
+    const text = JSON.stringify(squad)
+    if (text.length > room) {
+      lists.push([])
+      room = MAX_TEXT
+    }
+    lists.at(-1)?.push(text)
+    room -= text.length
+  }
+  return lists.map(list => `[${list.join()}]`)
+}
+
+/** The entries as they were, frozen. Everything else in this thread gets its turn in between. */
+export async function unpack(parcels: Parcels): Promise<CatalogEntries> {
+  const entries: Record<string, unknown> = {}
+  for (const { accountId, entry, squads: texts } of parcels) {
+    const squads: unknown[] = []
+    for (const text of texts) {
+      await ownTurn()
+      squads.push(...deepFreeze(JSON.parse(text)))
+    }
+    entries[accountId] = Object.freeze(
+      texts.length > 0 ? { ...(entry as object), squads: Object.freeze(squads) } : entry,
+    )
+  }
+  return entries
+}

@@ -1,0 +1,26 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { messageOf } from '../engine/message-of.ts'
+import { CatalogChanges } from './catalog-changes.ts'
+import { CatalogFile } from './catalog-file.ts'
+import { pack } from './catalog-parcels.ts'
+import type { Change, Reply } from './catalog-thread.ts'
+
+const { root, locations } = workerData
+const file = new CatalogFile(root)
+const changes = new CatalogChanges(file, locations)
+
+parentPort?.on('message', (change: Change) => parentPort?.postMessage(replyTo(change)))
+
+function replyTo({ method, args, known }: Change): Reply {
+  try {
+    const before = file.read()
+    const isKnown = file.kept?.fingerprint === known
+    const value = (changes[method] as (...args: unknown[]) => unknown)(...args)
+    const after = file.read()
+    const news = Object.keys(after).filter(accountId => !isKnown || after[accountId] !== before[accountId])
+    const fingerprint = file.kept?.fingerprint ?? null
+    return { ok: true, value, update: { fingerprint, isWhole: !isKnown, parcels: pack(after, news) } }
+  } catch (error) {
+    return { ok: false, message: messageOf(error) }
+  }
+}
