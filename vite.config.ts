@@ -14,6 +14,8 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // Lazily loaded panels share classes: one sheet keeps the order of their rules.
     cssCodeSplit: false,
+    // The minifier folds animation-timeline into the shorthand, where no browser takes it.
+    cssMinify: false,
     // The content policy takes pictures from data addresses, but no fonts.
     assetsInlineLimit: file => (file.endsWith('.woff2') ? false : undefined),
   },

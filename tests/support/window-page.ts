@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { demoSnapshot, demoTabs } from '../app/core/observation/demo-fixtures.ts'
-import type { ObservationWorkspace, ObservedClientView } from '../app/shared/observation.ts'
-import { type Pushes, requests, subscriptions } from '../app/shared/requests.ts'
+import { demoSnapshot, demoTabs } from '../../app/core/observation/demo-fixtures.ts'
+import type { ObservationWorkspace, ObservedClientView } from '../../app/shared/observation.ts'
+import { type Pushes, requests, subscriptions } from '../../app/shared/requests.ts'
 
 /*
  * The built page in a browser, with a core that the test plays itself. For what the window does on its own; the real
