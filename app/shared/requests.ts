@@ -33,6 +33,7 @@ import type { QuestRewardSections } from './settings/quest-rewards.ts'
 import type { RewardOptIn } from './settings/reward-opt-in.ts'
 import type { TagArenaHistoryRow, TagArenaSettings, TagArenaUpdate } from './settings/tag-arena.ts'
 import type { WeeklyClanBossSettings } from './settings/weekly-clan-boss.ts'
+import type { CopyApplyResult, CopyPreview, CopyRequest } from './settings-copy.ts'
 import type {
   SquadGearAreaView,
   SquadGearCatalog,
@@ -179,13 +180,13 @@ export const requests = {
   getClassicArenaSettings: row('bot:arena:settings').of<Id, ClassicArenaPolicy | null>(),
   saveClassicArenaSettings: row('bot:arena:save').of<[...Id, policy: ClassicArenaPolicy], void>(),
   getClassicArenaHistory: row('bot:arena:history').of<Id, readonly ClassicArenaHistoryRow[]>(),
-  previewClassicArenaCopy: row('bot:arena:copy-preview', { sender: true, later: true }).of<
-    [source: AccountIdentity, destination: AccountIdentity, request: unknown],
-    unknown
+  previewClassicArenaCopy: row('bot:arena:copy-preview', { sender: true }).of<
+    [source: AccountIdentity, destination: AccountIdentity, request?: CopyRequest],
+    CopyPreview
   >(),
-  applyClassicArenaCopy: row('bot:arena:copy-apply', { sender: true, later: true }).of<
+  applyClassicArenaCopy: row('bot:arena:copy-apply', { sender: true }).of<
     [token: string, source: AccountIdentity, destination: AccountIdentity],
-    unknown
+    CopyApplyResult
   >(),
   getTagArenaSettings: row('bot:tag-arena:settings').of<Id, TagArenaSettings>(),
   saveTagArenaSettings: row('bot:tag-arena:save', { announces: 'tag-arena', wakes: true }).of<

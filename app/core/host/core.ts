@@ -21,6 +21,8 @@ import { areaSettingsRequests } from '../settings/area-requests.ts'
 import { arenaRequests } from '../settings/arena-requests.ts'
 import { campaignRequests } from '../settings/campaign-requests.ts'
 import { CampaignTeams } from '../settings/campaign-teams.ts'
+import { ClassicArenaCopy } from '../settings/classic-arena-copy.ts'
+import { copyRequests } from '../settings/copy-requests.ts'
 import { DailyKeyUsage } from '../settings/daily-key-usage.ts'
 import { DailyLiveArenaWins } from '../settings/daily-live-arena-wins.ts'
 import { authorizeDailyPolicyRequest } from '../settings/daily-policy.ts'
@@ -176,6 +178,14 @@ export class Core {
       }),
       ...areaSettingsRequests(settings),
       ...arenaRequests(settings, this.#announcePolicySaved),
+      ...copyRequests(
+        new ClassicArenaCopy({
+          stores: settings,
+          bindings,
+          teams: campaignTeams,
+          announce: this.#announcePolicySaved,
+        }),
+      ),
       ...routineSettingsRequests(settings, mode.demo),
       ...rewardRequests(settings, {
         announce: this.#announcePolicySaved,

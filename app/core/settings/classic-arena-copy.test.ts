@@ -1,0 +1,241 @@
+import assert from 'node:assert/strict'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, test } from 'node:test'
+import { RUN_ORDER_AREAS } from '../../shared/run-order.ts'
+import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
+import { demonLordDefaults } from '../../shared/settings/demon-lord.ts'
+import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
+import { grimForestDefaults } from '../../shared/settings/grim-forest.ts'
+import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import type { CopyRequest } from '../../shared/settings-copy.ts'
+import { ClientBindings } from '../observation/client-binding.ts'
+import type { ObservedClient } from '../observation/observation.ts'
+import { CampaignTeams } from './campaign-teams.ts'
+import { ClassicArenaCopy } from './classic-arena-copy.ts'
+import { authorizeDailyPolicyRequest } from './daily-policy.ts'
+import { closeSettingsStores, openSettingsStores, type SettingsStores } from './stores.ts'
+
+const [giver, taker] = [11, 22]
+const PAGE = 'page'
+const STALE = { message: 'COPY_STALE: Account or policy changed. Refresh the preview before applying.' }
+
+let root: string
+let stores: SettingsStores
+let copy: ClassicArenaCopy
+let clients: Map<number, ObservedClient>
+let heroes: Record<number, { Id: number; TypeId: number }[]>
+let news: unknown[]
+let now: number
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'corva-copy-'))
+  stores = openSettingsStores(name => join(root, name))
+  clients = new Map([giver, taker].map(accountId => [accountId, clientOf(accountId)]))
+  const typed = (first: number) => [1, 2, 3, 4].map(number => ({ Id: first + number, TypeId: number * 10 }))
+  heroes = { [giver]: typed(100), [taker]: typed(200) }
+  news = []
+  now = Date.now()
+  const bindings = new ClientBindings(clients, request => authorizeDailyPolicyRequest(request, { clients }))
+  copy = new ClassicArenaCopy({
+    stores,
+    bindings,
+    teams: new CampaignTeams({ bindings, store: stores.campaignTeam, readSnapshot: async pid => readingOf(pid) }),
+    announce: (...announcement) => news.push(announcement),
+    now: () => now,
+  })
+})
+afterEach(() => {
+  closeSettingsStores(stores)
+  rmSync(root, { recursive: true })
+})
+
+/** Each account's client has the account's id as its pid. */
+function clientOf(pid: number): ObservedClient {
+  const sampledAt = new Date().toISOString()
+  return {
+    pid,
+    port: pid,
+    sessionId: 'one',
+    phase: 'attached',
+    sampledAt,
+    result: readingOf(pid),
+  } as unknown as ObservedClient
+}
+
+function readingOf(pid: number) {
+  const Roster = { Heroes: structuredClone(heroes?.[pid]) }
+  const state = { StartedUtc: '2026-07-01T00:00:00Z', Account: { AccountId: pid }, Roster }
+  return { ok: true, snapshot: { pid, captured_utc: new Date().toISOString(), state } } as never
+}
+
+const identity = (accountId: number) => ({ pid: accountId, sessionId: 'one', accountId })
+const both = [identity(giver), identity(taker)] as const
+const everything = (include: Partial<CopyRequest['include']> = {}): CopyRequest => ({
+  scope: 'all-areas',
+  include: { order: false, switches: false, assignments: false, ...include },
+})
+const preview = (request?: CopyRequest) => copy.previewFresh(PAGE, ...both, request)
+const apply = (token: string) => copy.applyFresh(PAGE, token, ...both)
+
+async function changesOf(request?: CopyRequest) {
+  const { rows } = await preview(request)
+  return rows.filter(row => row.changed).map(({ area, label, before, after }) => [area, label, before, after])
+}
+
+test('a preview lists what would change and writes nothing', async () => {
+  stores.classicArena.save(giver, { ...classicArenaDefaults, battleLimit: 3, advancedPresetIds: [101] })
+  const { avoidChampionIds: _, ...rules } = { ...tagArenaDefaults, enabled: true, stopAfterLoss: true }
+  stores.tagArena.save(giver, rules)
+  stores.tagArena.save(taker, { ...tagArenaDefaults, avoidChampionIds: [10] })
+  stores.runOrder.save(giver, { order: [...RUN_ORDER_AREAS].reverse(), enabled: { Forge: true, 'Live Arena': true } })
+
+  const { rows, skipped, ...rest } = await preview(everything())
+  assert.deepEqual(
+    rows.filter(row => row.changed).map(({ area, label, before, after }) => [area, label, before, after]),
+    [
+      ['Classic Arena', 'Battles per run (0 = until tokens run out)', 10, 3],
+      ['Tag Team Arena', 'Stop after a loss', false, true],
+      ['Tag Team Arena', 'Avoid opponent squad champion families (base type IDs)', [10], null],
+    ],
+  )
+  assert.deepEqual(skipped, [{ area: 'Live Arena', reason: 'The source has no saved settings for this area.' }])
+  assert.deepEqual(
+    { ...rest, token: '' },
+    { token: '', scope: 'all-areas', destinationSaved: false, warnings: [], blocked: false, changed: true },
+  )
+  assert.deepEqual((await changesOf(everything({ switches: true }))).slice(3), [
+    ['Tag Team Arena', 'Tag Team Arena switch', false, true],
+    ['Run order', 'Forge switch', false, true],
+  ])
+  assert.deepEqual((await changesOf(everything({ order: true })))[3], [
+    'Run order',
+    `${RUN_ORDER_AREAS[0]} position`,
+    1,
+    RUN_ORDER_AREAS.length,
+  ])
+  assert.equal(stores.classicArena.settings(taker), null)
+})
+
+test('the Classic Arena alone takes its switch along when asked', async () => {
+  await assert.rejects(preview(), { message: 'The source has no saved Classic Arena settings.' })
+  stores.classicArena.save(giver, classicArenaDefaults)
+  stores.dailyPolicy.save(giver, { ...stores.dailyPolicy.settings(giver), arenaFarmingEnabled: true })
+  const { token } = await preview({ ...everything({ switches: true }), scope: 'this-area' })
+  const { policy, results } = await apply(token)
+  // Rules that are the same as an editor's defaults make no record.
+  assert.equal(policy, null)
+  assert.deepEqual(
+    results.map(({ area, kind }) => [area, kind]),
+    [['Classic Arena', 'classic-arena-switch']],
+  )
+  assert.deepEqual(news, [[taker, 'daily', stores.dailyPolicy.settings(taker)]])
+  assert.equal(stores.dailyPolicy.settings(taker).arenaFarmingEnabled, true)
+})
+
+test('after a failure the same token saves the rest', async () => {
+  stores.classicArena.save(giver, { ...classicArenaDefaults, battleLimit: 3 })
+  stores.demonLord.save(giver, { ...demonLordDefaults, disabledDifficulties: [0, 1, 2] })
+  stores.grimForest.save(giver, { ...grimForestDefaults, mimicsEnabled: true })
+  stores.gemMine.save(giver, { collectRewards: true })
+  const { token } = await preview(everything())
+  // The settings can be written, but not what the engine is to read of them.
+  const engineCopy = join(stores.grimForest.root, `${taker}.policy.json`)
+  mkdirSync(engineCopy, { recursive: true })
+
+  const stopped = await apply(token)
+  assert.match(
+    stopped.error ?? '',
+    /^COPY_WRITE_FAILED: Grim Forest settings were not saved \(GRIM_FOREST_POLICY_PUBLISH_FAILED: .*\)\. Areas saved/,
+  )
+  assert.deepEqual(
+    stopped.results.map(({ kind, saved }) => [kind, saved]),
+    [
+      ['classic-arena', true],
+      ['demon-lord', true],
+      ['grim-forest', false],
+    ],
+  )
+  assert.deepEqual([stopped.changed, stopped.policy?.battleLimit], [true, 3])
+  assert.deepEqual(news, [
+    [taker, 'classic-arena', stores.classicArena.settings(taker)],
+    [taker, 'demon-lord', { ...demonLordDefaults, disabledDifficulties: [0, 1, 2], dailyKeyBudget: 3 }],
+  ])
+
+  rmSync(engineCopy, { recursive: true })
+  const finished = await apply(token)
+  assert.deepEqual(
+    finished.results.map(({ kind, saved }) => [kind, saved]),
+    [
+      ['grim-forest', true],
+      ['gem-mine', true],
+    ],
+  )
+  assert.deepEqual([finished.changed, finished.policy?.battleLimit, finished.error], [true, 3, undefined])
+  assert.equal(stores.grimForest.settings(taker).mimicsEnabled, true)
+  assert.deepEqual(await apply(token), { changed: false, policy: stores.classicArena.settings(taker), results: [] })
+})
+
+for (const [name, happens] of [
+  ['the destination changes', () => stores.doomTower.save(taker, { ...doomTowerDefaults, secretRoomsEnabled: false })],
+  ['the source changes', () => stores.doomTower.save(giver, { ...doomTowerDefaults, silverTargets: null })],
+  ['the client leaves', () => clients.delete(taker)],
+  ['five minutes pass', () => (now += 5 * 60_000)],
+] as const)
+  test(`nothing is copied when ${name} after the preview`, async () => {
+    stores.gemMine.save(giver, { collectRewards: true })
+    const { token } = await preview(everything())
+    await assert.rejects(copy.applyFresh('another page', token, ...both), STALE)
+    happens()
+    await assert.rejects(apply(token), STALE)
+    assert.deepEqual(stores.gemMine.settings(taker), { collectRewards: false })
+    assert.deepEqual(news, [])
+  })
+
+test('only the latest 64 previews are kept', async () => {
+  const { token } = await preview(everything())
+  for (let count = 1; count < 64; count++) await preview(everything())
+  assert.equal((await apply(token)).changed, false)
+  await preview(everything())
+  await assert.rejects(apply(token), STALE)
+})
+
+test('a Campaign team goes along by the champions of both rosters', async () => {
+  const withTeam = everything({ assignments: true })
+  assert.equal((await preview(withTeam)).skipped.at(-1)?.area, 'Campaign')
+  stores.campaignTeam.save(giver, [104, 103, 102, 101])
+  const outdated = await preview(withTeam)
+  heroes[taker]?.push({ Id: 205, TypeId: 50 })
+  await assert.rejects(apply(outdated.token), STALE)
+
+  const { token } = await preview(withTeam)
+  await apply(token)
+  assert.deepEqual(stores.campaignTeam.settings(taker), [204, 203, 202, 201])
+  assert.deepEqual(news, [[taker, 'campaign-team', [204, 203, 202, 201]]])
+
+  heroes[taker]?.push({ Id: 206, TypeId: 10 })
+  const { token: ambiguous, blocked, warnings } = await preview(withTeam)
+  assert.deepEqual([blocked, warnings.length], [true, 1])
+  await assert.rejects(apply(ambiguous), STALE)
+})
+
+const { include } = everything()
+for (const [request, message] of [
+  [null, 'Invalid copy request.'],
+  [{ scope: 'these', include }, 'Invalid copy request.'],
+  [{ scope: 'this-area', include: { ...include, order: 1 } }, 'Invalid copy inclusions.'],
+  [{ scope: 'this-area', include: { ...include, order: true } }, 'Run order copying requires the All areas scope.'],
+  [
+    { scope: 'this-area', include: { ...include, assignments: true } },
+    'COPY_ASSIGNMENTS_UNAVAILABLE: Campaign assignments require All areas. Classic Arena has no supported assignment owner.',
+  ],
+] as const)
+  test(`a copy is refused with ${JSON.stringify(request)}`, async () => {
+    await assert.rejects(preview(request as unknown as CopyRequest), { message })
+  })
+
+test('an account is not copied onto itself', async () => {
+  const twice = copy.previewFresh(PAGE, both[0], both[0], everything())
+  await assert.rejects(twice, { message: 'Choose a different source account.' })
+})
