@@ -92,11 +92,13 @@ export interface SquadGearValidationResult {
   heroTypes: HeroTypes
 }
 
-const ARENA_AREAS = ['classic-arena', 'tag-team-arena', 'live-arena']
+const ARENA_AREAS = ['classic-arena', 'tag-team-arena', 'live-arena'] as const
+
+export type ArenaArea = (typeof ARENA_AREAS)[number]
 
 /** In the arenas gear may cover a part of the team; everywhere else it must fit the team exactly. */
-export function isArenaArea(area: string): boolean {
-  return ARENA_AREAS.includes(area)
+export function isArenaArea(area: string): area is ArenaArea {
+  return ARENA_AREAS.includes(area as ArenaArea)
 }
 
 /** The three presets of a Tag Team Arena assignment; null unless they are valid and distinct. */

@@ -1,4 +1,5 @@
 import {
+  type ArenaArea,
   type GearSquad,
   isArenaArea,
   type SquadGearSelection,
@@ -16,8 +17,6 @@ import {
 } from './battle-squads.ts'
 import { presetOf, type SquadGearAreas } from './squad-gear-areas.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
-
-export type ArenaArea = 'classic-arena' | 'tag-team-arena' | 'live-arena'
 
 export interface IronTwinsSquad {
   /** The number of the saved team; 0 keeps the one that the game has. */
@@ -44,6 +43,8 @@ interface ActionSquadOptions {
 
 const MAX_ARENA_MEMBERS = 512
 
+class SquadMissing extends Error {}
+
 export type ActionSquads = ReturnType<typeof createActionSquads>
 
 /** The teams and the gear that actions take along to their fights, and whether they can. */
@@ -66,10 +67,10 @@ export function createActionSquads({ catalog, areas, selectedTags }: ActionSquad
 
   function getArenaSquad(accountId: number, area: ArenaArea): ArenaSquad | null {
     const selection = areas.get(accountId, area)
-    const team = fieldedTeam(area, selection)
     const squad = assignedSquad(accountId, area, selection)
     if (selection.squadId !== null && !squad)
-      throw new Error('The assigned squad is unavailable. Choose a replacement in the Team tab.')
+      throw new SquadMissing('The assigned squad is unavailable. Choose a replacement in the Team tab.')
+    const team = fieldedTeam(area, selection)
     const members = squad?.members.filter(member => member.artifactIds.length > 0) ?? []
     if (members.length === 0 && !team) return null
     if (members.length > MAX_ARENA_MEMBERS) throw new Error('The assigned Arena squad exceeds the 512-champion limit.')
@@ -89,16 +90,13 @@ export function createActionSquads({ catalog, areas, selectedTags }: ActionSquad
     const area = battleArea(request)
     if (!area) return null
     try {
-      if (isArenaArea(area)) {
-        const selection = areas.get(accountId, area)
-        if (selection.squadId !== null && !assignedSquad(accountId, area, selection))
-          return 'SQUAD_GEAR_MISSING: The assigned squad is unavailable. Choose a replacement in the Team tab.'
-        getArenaSquad(accountId, area as ArenaArea)
-      } else if (area === 'iron-twins') getIronTwinsSquad(accountId)
+      if (isArenaArea(area)) getArenaSquad(accountId, area)
+      else if (area === 'iron-twins') getIronTwinsSquad(accountId)
       else getBattleSquads(accountId, request)
       return null
     } catch (error) {
-      return `SQUAD_GEAR_SETTINGS_UNREADABLE: ${messageOf(error)}`
+      const code = error instanceof SquadMissing ? 'SQUAD_GEAR_MISSING' : 'SQUAD_GEAR_SETTINGS_UNREADABLE'
+      return `${code}: ${messageOf(error)}`
     }
   }
 

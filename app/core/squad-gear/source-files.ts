@@ -1,4 +1,4 @@
-import { type Dirent, readdirSync, readFileSync, realpathSync } from 'node:fs'
+import { readdirSync, readFileSync, realpathSync } from 'node:fs'
 import { dirname, join, sep } from 'node:path'
 import { isRecord } from '../../shared/shape.ts'
 import type { SquadGearProvider } from '../../shared/squad-gear.ts'
@@ -62,18 +62,13 @@ export function findDefault(
 
 /** Every profile of the tool has a folder of its own, which names its account. */
 function findProfile(folder: string, name: string, accountId: number): string | null {
-  const files = foldersIn(folder).flatMap(profile => {
+  const profiles = statusOf(folder)?.isDirectory() ? readdirSync(folder) : []
+  const files = profiles.flatMap(profile => {
     const file = fileWithin(folder, join(profile, name))
     return file && belongsTo(join(folder, profile, 'metadata.json'), accountId) ? [file] : []
   })
   if (files.length > 1) throw new Error('Multiple default files match this account. Select a file.')
   return files[0] ?? null
-}
-
-function foldersIn(folder: string): string[] {
-  if (!statusOf(folder)?.isDirectory()) return []
-  const entries: Dirent[] = readdirSync(folder, { withFileTypes: true })
-  return entries.filter(entry => entry.isDirectory()).map(entry => entry.name)
 }
 
 function belongsTo(metadataFile: string, accountId: number): boolean {
