@@ -23,10 +23,11 @@ function editor() {
     save: (edited, changes) => new Promise((answer, refuse) => saves.push({ edited, changes, answer, refuse })),
     isValid: ({ power }) => power > 0,
   })
+  const close = autosave.subscribe(() => {})
   autosave.takeIn(STORED)
   const wait = () => mock.timers.tick(AUTOSAVE_DELAY_MS)
   const save = (index: number) => saves[index] ?? assert.fail(`save ${index} was not sent`)
-  return { autosave, saves, save, wait }
+  return { autosave, saves, save, wait, close }
 }
 
 test('Only the last of several quick edits is sent, with what changed', () => {
@@ -121,13 +122,18 @@ for (const { name, edits, sends } of closings)
     )
   })
 
-test('On close the edit is compared with what is on its way', () => {
-  const { autosave, saves, wait } = editor()
+test('On close the edit is compared with what is on its way, and sent only once', async () => {
+  const { autosave, saves, save, wait, close } = editor()
   autosave.edit({ power: 200 })
   wait()
   autosave.flush()
   assert.equal(saves.length, 1)
   autosave.edit({ power: 100 })
   autosave.flush()
-  assert.deepEqual(saves[1]?.changes, { power: 100 })
+  assert.deepEqual(save(1).changes, { power: 100 })
+  close()
+  save(0).answer({ ...STORED, power: 200 })
+  await settle()
+  wait()
+  assert.equal(saves.length, 2)
 })

@@ -89,13 +89,18 @@ export class Autosave<Value extends object> {
       this.#stored = (await saving) ?? sent
       this.#settled = 'saved'
       this.#sent = null
-      this.#saveSoon(rebase(this.state.edited, sent, this.#stored))
+      this.#saveNext(rebase(this.state.edited, sent, this.#stored))
     } catch (failure) {
       this.#sent = null
       const { edited } = this.state
-      if (edited && !isEqual(edited, sent)) this.#saveSoon(edited)
+      if (edited && !isEqual(edited, sent)) this.#saveNext(edited)
       else this.#renew({ progress: 'error', error: errorText(failure) })
     }
+  }
+
+  /** A closed editor has sent its last edit. Once more, it could undo what others have saved since. */
+  #saveNext(edited: Value): void {
+    if (this.#listeners.size > 0) this.#saveSoon(edited)
   }
 
   #save(edited: Value): Promise<Value | undefined> {

@@ -1,4 +1,5 @@
 import './window.css'
+import './livery.css'
 import { useCallback, useLayoutEffect, useReducer, useState } from 'react'
 import { selectedAccountKey } from '../feeds/account-identity.ts'
 import { useActionRuns } from '../feeds/action-runs.ts'
@@ -6,6 +7,7 @@ import { useLatest } from '../feeds/keyed.ts'
 import { POLL_RETRY_MS } from '../feeds/poll.ts'
 import { currentUiPreferences, effectiveHeraldry, saveUiPreferences, type UiPreferences } from '../feeds/preferences.ts'
 import { type Client, useWorkspaceMirror } from '../feeds/workspace-mirror.ts'
+import { HERALDRY, liveryStyle } from '../look/heraldry.ts'
 import { BannerSettingsContext } from '../pieces/banner/area-banner.tsx'
 import { loadBannerSettings } from '../pieces/banner/banner-settings.ts'
 import { IconButton } from '../pieces/button.tsx'
@@ -61,7 +63,12 @@ export function App() {
   const developing = isDeveloperView(view)
 
   return (
-    <div className="window" data-mini={mini || undefined}>
+    <div
+      className="window"
+      data-mini={mini || undefined}
+      data-surface={heraldry === 'keep' ? undefined : HERALDRY[heraldry].surface}
+      style={liveryStyle(heraldry)}
+    >
       <TopRow demo={demo} miniMode={miniMode}>
         {developerTools && !mini && <AccountNavigation view={view} go={go} />}
       </TopRow>

@@ -29,7 +29,7 @@ interface FleetWorkspaceProps {
   children: ReactNode
 }
 
-/** Everything below the top row: the accounts, the centre and the right pane, which has no room of its own in a narrow window. */
+/** The accounts, the centre and the right pane, which in a narrow window lies over the centre. */
 export function FleetWorkspace(props: FleetWorkspaceProps) {
   const { rail, view, accountLabel, heraldry, rightPane, overviewRequest, onBackToRunOrder, mini, children } = props
   const pane = useRef<HTMLElement>(null)
