@@ -10,11 +10,9 @@ const VERSION = 1
 
 /** The team of an account's Campaign run. An account without a file uses the team that the game has. */
 export class CampaignTeamStore {
-  readonly root: string
   readonly #files: AccountFiles<CampaignTeam>
 
   constructor(root: string) {
-    this.root = root
     this.#files = new AccountFiles(root, '.json', (path, accountId) => () => teamIn(path, accountId))
   }
 

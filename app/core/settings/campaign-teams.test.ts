@@ -42,7 +42,7 @@ const requests = campaignRequests({
 const { Heroes: roster } = await requests.getRoster(identity())
 const idsOf = (heroes: RosterHeroObservation[]) => heroes.map(hero => hero.Id)
 const ready = idsOf(roster.filter(hero => !hero.InStorage))
-const stored = idsOf(roster.filter(hero => hero.InStorage))
+const [inVault = 0] = idsOf(roster.filter(hero => hero.InStorage))
 const team = ready.slice(0, 4)
 const otherTeam = [...team].reverse()
 
@@ -70,14 +70,14 @@ test('a team is saved in slot order, and cleared again', async () => {
 for (const [name, slots, sentence] of [
   [
     'in the vault',
-    [...team.slice(0, 2), stored[0], team[3]],
-    `Slot 3: champion ${stored[0]} is ineligible (vault or training).`,
+    [...team.slice(0, 2), inVault, ...team.slice(3)],
+    `Slot 3: champion ${inVault} is ineligible (vault or training).`,
   ],
   ['that is not there', [9e8, ...team.slice(1)], `Slot 1: champion 900000000 is missing from this account's roster.`],
-  ['that is there twice', [...team.slice(1), team[1]], 'Choose four distinct owned champions in slot order.'],
+  ['that is there twice', [...team.slice(1), ...team.slice(3)], 'Choose four distinct owned champions in slot order.'],
 ] as const)
   test(`a champion ${name} is refused`, async () => {
-    await assert.rejects(async () => requests.saveCampaignTeam(identity(), slots as number[]), unavailable(sentence))
+    await assert.rejects(async () => requests.saveCampaignTeam(identity(), slots), unavailable(sentence))
     assert.ok(!existsSync(file))
   })
 

@@ -1,5 +1,11 @@
 import type { ActionName } from '../../shared/actions.ts'
-import type { GearSquad, SquadGearCatalog, SquadGearSelection, SquadMember } from '../../shared/squad-gear.ts'
+import {
+  type GearSquad,
+  isArenaArea,
+  type SquadGearCatalog,
+  type SquadGearSelection,
+  type SquadMember,
+} from '../../shared/squad-gear.ts'
 import { type AreaSelections, presetOf } from './squad-gear-areas.ts'
 
 /** What an action or a task of the routine says about the fight that it leads to. */
@@ -39,21 +45,11 @@ const battleActions: Partial<Record<ActionName, string>> = {
   'dungeon-replay': 'dungeons-keeps',
 }
 
-/** Areas whose actions take their squads along as rows. */
-const stageAreas = [
-  'faction-wars',
-  'dungeons-keeps',
-  'doom-tower',
-  'demon-lord',
-  'campaign-quest',
-  'cursed-city',
-  'grim-forest',
-  'hydra',
-  'chimera',
-]
-
 /** Areas whose regions have assignments of their own. */
 const dividedAreas = ['faction-wars', 'dungeons-keeps']
+
+/** Areas whose teams are saved in the game, so that only gear can be assigned. */
+const keepsOwnTeam = /^(hydra|chimera):/
 
 /** The area in which the action fights; null for one that does not fight now. */
 export function battleArea({ action, targetKey, liveArenaAction, weeklyClanBoss }: FightRequest): string | null {
@@ -68,17 +64,9 @@ export function battleArea({ action, targetKey, liveArenaAction, weeklyClanBoss 
   return Object.hasOwn(battleActions, action) ? (battleActions[action] ?? null) : null
 }
 
+/** Whether the area's actions take along a row for each region; the others have a squad of their own kind. */
 export function isStageSquadArea(area: string): boolean {
-  return stageAreas.includes(familyOf(area))
-}
-
-/** Hydra and Chimera keep their teams themselves. */
-function isWeekly(area: string): boolean {
-  return ['hydra', 'chimera'].includes(familyOf(area))
-}
-
-function familyOf(area: string): string {
-  return area.split(':', 1)[0] as string
+  return area !== 'iron-twins' && !isArenaArea(area)
 }
 
 /** Reads the catalog only when a squad is assigned. */
@@ -89,7 +77,7 @@ export function battleSquads(
 ): BattleSquad[] {
   const assigned = Object.entries(selections).filter(([key, { squadId }]) => {
     if (dividedAreas.includes(area)) return key.startsWith(`${area}:`)
-    return key === area && (squadId !== null || !isWeekly(area))
+    return key === area && (squadId !== null || !keepsOwnTeam.test(area))
   })
   const catalog = assigned.some(([, { squadId }]) => squadId !== null) ? readCatalog() : null
   return assigned.map(([key, selection]) => ({
@@ -105,7 +93,7 @@ function battleSquad(
 ): Omit<BattleSquad, 'regionId'> {
   const presetId = presetOf(area, teamId)
   const members = (catalog && findSquad(catalog, area, squadId)?.members) ?? []
-  const isReady = squadId === null || (members.length >= 1 && members.length <= (familyOf(area) === 'hydra' ? 6 : 5))
+  const isReady = squadId === null || (members.length >= 1 && members.length <= (area.startsWith('hydra:') ? 6 : 5))
   const unavailable = presetId === null || !isReady
   return { presetId: presetId ?? 0, members: unavailable ? [] : members, unavailable }
 }
@@ -114,12 +102,13 @@ const indexes = new WeakMap<SquadGearCatalog['squads'], Map<string, GearSquad>>(
 
 /** The squad with this id, if it may serve the area: captured gear serves only the area that it was captured for. */
 export function findSquad({ squads }: SquadGearCatalog, area: string, id: string | null): GearSquad | null {
+  if (id === null) return null
   let index = indexes.get(squads)
   if (!index) {
     index = new Map(squads.map(squad => [squad.id, squad]))
     indexes.set(squads, index)
   }
-  const squad = index.get(id ?? '')
+  const squad = index.get(id)
   return squad && serves(squad, area) ? squad : null
 }
 

@@ -40,9 +40,8 @@ export async function unpack(parcels: Parcels): Promise<CatalogEntries> {
       await ownTurn()
       squads.push(...deepFreeze(JSON.parse(text)))
     }
-    entries[accountId] = Object.freeze(
-      texts.length > 0 ? { ...(entry as object), squads: Object.freeze(squads) } : entry,
-    )
+    const isLarge = texts.length > 0
+    entries[accountId] = deepFreeze(isLarge ? { ...(entry as object), squads: Object.freeze(squads) } : entry)
   }
   return entries
 }

@@ -76,11 +76,9 @@ function identifier(value: unknown): string | null {
 
 /** Which team and which gear each account uses in each area. */
 export class SquadGearAreas {
-  readonly root: string
   readonly #files: AccountFiles<AreaSelections>
 
   constructor(root: string) {
-    this.root = root
     this.#files = new AccountFiles(root, '.json', (path, accountId) => () => selectionsIn(path, accountId))
   }
 

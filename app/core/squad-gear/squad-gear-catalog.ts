@@ -13,7 +13,6 @@ export interface SquadSyncResult extends SweepOutcome {
  * frozen and shared inside the core.
  */
 export class SquadGearStore {
-  readonly root: string
   readonly #locations: ToolLocations
   readonly #file: CatalogFile
   readonly #thread: CatalogThread
@@ -22,7 +21,6 @@ export class SquadGearStore {
     root: string,
     locations: ToolLocations = { roaming: process.env.APPDATA, local: process.env.LOCALAPPDATA },
   ) {
-    this.root = root
     this.#locations = locations
     this.#file = new CatalogFile(root)
     this.#thread = new CatalogThread(this.#file, { root, locations })

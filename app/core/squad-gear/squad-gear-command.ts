@@ -37,18 +37,14 @@ const heroTypeMap = rule<HeroTypes>('a map of champion types', value => {
 })
 const issueList = list(textOf(0, 512))
 
-/** Asks the engine once, in one of its squad gear modes; answers the one JSON document that it prints. */
-export type ReadSquadGearCommand = (args: string[], input?: string) => Promise<unknown>
-
-export function readSquadGearCommand(enginePath: string): ReadSquadGearCommand {
-  return async (args, input) => {
-    const result = await engineCommand(enginePath, args, { timeoutMs: TIMEOUT_MS, input })
-    if (!result.ok) throw new Error(complaintOf(result))
-    try {
-      return JSON.parse(result.stdout)
-    } catch {
-      throw new Error('The engine returned an invalid squad gear read.')
-    }
+/** Runs one of the engine's squad gear commands; answers the one JSON document that it prints. */
+export async function readSquadGearCommand(enginePath: string, args: string[], input?: string): Promise<unknown> {
+  const result = await engineCommand(enginePath, args, { timeoutMs: TIMEOUT_MS, input })
+  if (!result.ok) throw new Error(complaintOf(result))
+  try {
+    return JSON.parse(result.stdout)
+  } catch {
+    throw new Error('The engine returned an invalid squad gear read.')
   }
 }
 

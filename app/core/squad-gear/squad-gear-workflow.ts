@@ -10,17 +10,12 @@ import type {
 } from '../../shared/squad-gear.ts'
 import { messageOf } from '../engine/message-of.ts'
 import type { ClientBinding, ClientBindings } from '../observation/client-binding.ts'
+import { isEligible } from '../settings/campaign-teams.ts'
 import { findSquad } from './battle-squads.ts'
 import { captureHeroIds, gearValidationScope, requiresFullGear } from './gear-scope.ts'
 import type { SquadGearAreas } from './squad-gear-areas.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
-import {
-  capturedGear,
-  inspectedTeams,
-  judgedGear,
-  type ReadSquadGearCommand,
-  readSquadGearCommand,
-} from './squad-gear-command.ts'
+import { capturedGear, inspectedTeams, judgedGear, readSquadGearCommand } from './squad-gear-command.ts'
 
 export interface SquadGearWorkflowOptions {
   bindings: ClientBindings
@@ -31,7 +26,6 @@ export interface SquadGearWorkflowOptions {
   selectedTags: (accountId: number) => readonly number[]
   demo: boolean
   enginePath: string
-  readCommand?: ReadSquadGearCommand
 }
 
 export type SquadGearWorkflow = ReturnType<typeof createSquadGearWorkflow>
@@ -45,7 +39,6 @@ export function createSquadGearWorkflow({
   selectedTags,
   demo,
   enginePath,
-  readCommand = readSquadGearCommand(enginePath),
 }: SquadGearWorkflowOptions) {
   function begin(request: AccountIdentity): ClientBinding {
     const binding = bindings.admit(request)
@@ -58,7 +51,8 @@ export function createSquadGearWorkflow({
   }
 
   function ask(mode: string, { identity }: ClientBinding, argument: string, input?: string): Promise<unknown> {
-    return readCommand([`--squad-gear-${mode}`, String(identity.pid), String(identity.accountId), argument], input)
+    const args = [`--squad-gear-${mode}`, String(identity.pid), String(identity.accountId), argument]
+    return readSquadGearCommand(enginePath, args, input)
   }
 
   async function observe(binding: ClientBinding, area: string): Promise<SquadGearObservation> {
@@ -67,7 +61,7 @@ export function createSquadGearWorkflow({
     const tags = isLive ? selectedTags(identity.accountId) : []
     const roster = demo || tags.length > 0 ? await readRoster(identity) : null
     assertFresh(binding, 'while reading squad gear')
-    const eligible = roster?.Heroes.filter(hero => !hero.InStorage && !hero.InBathhouse) ?? []
+    const eligible = roster?.Heroes.filter(isEligible) ?? []
     const tagged = eligible.filter(hero => tags.includes(hero.Marker)).map(hero => hero.Id)
     const liveTagHeroIds = isLive ? tagged : null
     const heroTypes = roster && Object.fromEntries(roster.Heroes.map(hero => [hero.Id, hero.TypeId]))
