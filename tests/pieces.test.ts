@@ -3,11 +3,12 @@ import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
-import { delimiter, extname, join } from 'node:path'
+import { extname, join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import type { AxeResults } from 'axe-core'
-import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
+import type { Browser, Locator, Page } from 'playwright-core'
 import { build } from 'vite'
+import { openBrowser } from './support/window-page.ts'
 
 const PAGE = 'https://corvane.localhost/pieces/sheet/index.html'
 const CONTENT_TYPES: Record<string, string> = {
@@ -26,8 +27,7 @@ before(async () => {
   folder = await mkdtemp(join(tmpdir(), 'corvane-pieces-'))
   const rollupOptions = { input: 'app/ui/pieces/sheet/index.html' }
   await build({ logLevel: 'warn', build: { outDir: folder, rollupOptions } })
-  const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  browser = await chromium.launch({ executablePath: browserPath(), args: sandbox })
+  browser = await openBrowser()
   page = await browser.newPage({ viewport: { width: 1440, height: 960 } })
   await page.route('**', async route => {
     const file = join(folder, new URL(route.request().url()).pathname)
@@ -216,9 +216,4 @@ async function barriers() {
 async function contentPolicy() {
   const html = await readFile('app/ui/index.html', 'utf8')
   return /http-equiv="Content-Security-Policy"\s+content="([^"]+)"/.exec(html)?.[1] ?? ''
-}
-
-function browserPath() {
-  const folders = (process.env.PATH ?? '').split(delimiter)
-  return process.env.CORVA_BROWSER || folders.map(folder => join(folder, 'chromium')).find(existsSync)
 }

@@ -6,6 +6,19 @@ export function Badge({ children }: { children: ReactNode }) {
   return <span className="badge">{children}</span>
 }
 
+/** Names that were chosen */
+export function BadgeList({ label, names }: { label: string; names: string[] }) {
+  return (
+    <ul className="badge-list" aria-label={label}>
+      {names.map(name => (
+        <li key={name}>
+          <Badge>{name}</Badge>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
 /** How many there are, beside the name of what is counted. */
 export function Count({ value }: { value: number }) {
   return <span className="count">{value.toLocaleString()}</span>

@@ -1,5 +1,5 @@
 import './button.css'
-import type { ComponentProps, MouseEvent } from 'react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { Sign } from '../look/sign.tsx'
 import type { SignName } from '../look/signs.ts'
 
@@ -39,6 +39,11 @@ export function IconButton({ sign, label, kind = 'quiet', busy = false, classNam
       <Sign name={sign} />
     </button>
   )
+}
+
+/** Buttons side by side */
+export function Actions({ children }: { children: ReactNode }) {
+  return <div className="actions">{children}</div>
 }
 
 /** Leads to another view. */

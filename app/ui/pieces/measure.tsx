@@ -7,13 +7,17 @@ interface TrackProps {
   /** Null was not read: the line is dashed. */
   value: number | null
   max: number
+  /** It moves towards its end, as work does. Without it, it is a level, as a stock is. */
+  progress?: boolean
 }
 
 /** How much of something is done or left. Flat: only time burns. */
-export function Track({ label, value, max }: TrackProps) {
+export function Track({ label, value, max, progress = false }: TrackProps) {
+  const Measure = progress ? 'progress' : 'meter'
+
   if (value === null) return <i className="track unread" aria-hidden="true" />
   return (
-    <meter
+    <Measure
       className="track"
       aria-label={label}
       aria-hidden={!label || undefined}

@@ -1,5 +1,5 @@
 import './section.css'
-import { type ReactNode, useId } from 'react'
+import { type ComponentProps, type ReactNode, useId, useState } from 'react'
 import { Sign } from '../look/sign.tsx'
 
 interface SectionProps {
@@ -8,39 +8,63 @@ interface SectionProps {
   aside?: ReactNode
   /** The accessible name where the title alone does not say enough. */
   label?: string
+  /** The content can be folded away by the heading. What stands in the summary stays. */
+  foldable?: boolean
+  summary?: ReactNode
+  id?: string
   children: ReactNode
 }
 
 /** A heading, a hairline, and what belongs to it. */
-export function Section({ title, aside, label, children }: SectionProps) {
-  const id = useId()
+export function Section({ title, aside, label, foldable = false, summary, id, children }: SectionProps) {
+  const ownId = useId()
+  const prefix = id ?? ownId
+  const [open, setOpen] = useState(true)
   return (
-    <section className="section" aria-label={label} aria-labelledby={label ? undefined : id}>
+    <section id={id} className="section" aria-label={label} aria-labelledby={label ? undefined : `${prefix}-title`}>
       <div className="section-head">
-        <h3 id={id}>{title}</h3>
+        <h3 id={`${prefix}-title`}>
+          {foldable ? (
+            <button
+              type="button"
+              className="fold-head"
+              aria-expanded={open}
+              aria-controls={`${prefix}-content`}
+              onClick={() => setOpen(!open)}
+            >
+              {title}
+              <Sign name="right" className="fold-sign" />
+            </button>
+          ) : (
+            title
+          )}
+        </h3>
         {aside}
       </div>
-      {children}
+      {summary}
+      {foldable ? (
+        <div id={`${prefix}-content`} hidden={!open}>
+          {children}
+        </div>
+      ) : (
+        children
+      )}
     </section>
   )
 }
 
-interface FoldProps {
+interface FoldProps extends Omit<ComponentProps<'details'>, 'title'> {
   title: ReactNode
   aside?: ReactNode
-  open?: boolean
-  /** Folds of one name close each other. */
-  name?: string
-  children: ReactNode
 }
 
-/** A section that opens. */
-export function Fold({ title, aside, open = false, name, children }: FoldProps) {
+/** A section that is closed until it is wanted. Folds of one `name` close each other. */
+export function Fold({ title, aside, children, ...rest }: FoldProps) {
   return (
-    <details className="section fold" open={open} name={name}>
+    <details {...rest} className="section fold">
       <summary className="section-head">
-        <h3>
-          <Sign name="right" />
+        <h3 className="fold-head">
+          <Sign name="right" className="fold-sign" />
           {title}
         </h3>
         {aside}

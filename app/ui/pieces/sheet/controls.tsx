@@ -5,6 +5,7 @@ import { Checkbox, RadioGroup, Segmented } from '../choice.tsx'
 import { Note, Refusal, StatusLine } from '../message.tsx'
 import { NumberField } from '../number-field.tsx'
 import { Hint } from '../popover.tsx'
+import { RangeField } from '../range-field.tsx'
 import { Select } from '../select.tsx'
 import { Slip, type State, Word } from '../state.tsx'
 import { Switch } from '../switch.tsx'
@@ -131,9 +132,11 @@ export function Controls() {
   const text = (props = {}) => (
     <TextField aria-label="Champion" placeholder="Find a champion" value={name} onChange={setName} {...props} />
   )
+  const range = (props = {}) => (
+    <RangeField aria-label="Fade" value={limit} min={0} max={100} unit="%" onChange={setLimit} {...props} />
+  )
   const check = (props = {}) => <Checkbox label="Skip after a loss" checked={on} onChange={setOn} {...props} />
 
-  const saving = <StatusLine state="waiting">Saving…</StatusLine>
   return (
     <>
       <table className="matrix">
@@ -172,23 +175,17 @@ export function Controls() {
           <Row name="LinkButton" piece={() => <LinkButton>Resource history</LinkButton>} />
           <Row name="Hint" piece={() => <Hint label="Demon Lord policy">One key per enabled difficulty.</Hint>} />
           <Row name="Switch" piece={toggle}>
-            <>
-              {toggle({ busy: true })} {saving}
-            </>
+            <Saving>{toggle({ busy: true })}</Saving>
             <Reason text="Unavailable: waiting for a fresh snapshot.">{toggle({ disabled: true })}</Reason>
             <Refused text="Run Order could not be saved. Your previous settings are retained.">{toggle()}</Refused>
           </Row>
           <Row name="NumberField" piece={number}>
-            <>
-              {number()} {saving}
-            </>
+            <Saving>{number()}</Saving>
             <Reason text="Dungeon replay is off">{number({ disabled: true })}</Reason>
             {number({ value: 101, onChange: undefined, 'aria-label': 'Refused limit' })}
           </Row>
           <Row name="Select" piece={select}>
-            <>
-              {select()} {saving}
-            </>
+            <Saving>{select()}</Saving>
             <Reason text="Maximum of three targets">{select({ disabled: true })}</Reason>
             <Refused text="Raid saved teams are unavailable.">{select({ 'aria-invalid': true })}</Refused>
           </Row>
@@ -196,6 +193,10 @@ export function Controls() {
             {null}
             <Reason text="No account selected.">{text({ disabled: true })}</Reason>
             <Refused text="Two roles share this name.">{text({ 'aria-invalid': true, value: 'Defence' })}</Refused>
+          </Row>
+          <Row name="RangeField" piece={range}>
+            {null}
+            {range({ disabled: true })}
           </Row>
           <Row name="Checkbox" piece={check}>
             {null}
@@ -265,6 +266,15 @@ function Row({ name, piece, children }: RowProps) {
         <td key={index}>{rest[index]}</td>
       ))}
     </tr>
+  )
+}
+
+function Saving({ children }: { children: ReactNode }) {
+  return (
+    <div className="explained">
+      {children}
+      <StatusLine state="waiting">Saving…</StatusLine>
+    </div>
   )
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { Badge } from '../badge.tsx'
-import { Button, LinkButton } from '../button.tsx'
+import { BadgeList } from '../badge.tsx'
+import { Actions, Button, LinkButton } from '../button.tsx'
 import { Checkbox } from '../choice.tsx'
 import { AreaEditor, AreaResourceItem } from '../editor/area-editor.tsx'
 import { Entry, FactList } from '../entry.tsx'
@@ -143,12 +143,10 @@ function ClassicArena() {
         </Field>
       </Section>
       <Section title="Avoid champions" aside={<small>Includes skin variants</small>}>
-        <p className="row">
+        <Actions>
           <Button>Edit avoid list (3)</Button>
-          <Badge>Arbiter</Badge>
-          <Badge>Siphi the Lost Bride</Badge>
-          <Badge>Duchess Lilitu</Badge>
-        </p>
+        </Actions>
+        <BadgeList label="Currently avoided champions" names={['Arbiter', 'Duchess Lilitu', 'Siphi the Lost Bride']} />
       </Section>
       <Fold title="Timing & holds">
         <p>Planned scheduling controls include optional holds for one or all areas, including overnight ranges.</p>
@@ -181,7 +179,7 @@ function Overview() {
   return (
     <section className="pane scrolls" aria-label="Daily overview">
       <div className="pane-body">
-        <Section title="Resources" aside={<LinkButton>Resource history</LinkButton>}>
+        <Section foldable title="Resources" aside={<LinkButton>Resource history</LinkButton>}>
           <ul>
             <Entry sign="key-fortress" name="Fortress keys" value={6}>
               <Track value={0} max={6} />
@@ -200,13 +198,13 @@ function Overview() {
             </Entry>
           </ul>
         </Section>
-        <Section title="Quests">
+        <Section foldable title="Quests">
           <ul>
             <Entry name="Daily" value="1 / 1">
-              <Track label="Daily quests" value={1} max={1} />
+              <Track progress label="Daily quests" value={1} max={1} />
             </Entry>
             <Entry name="Advanced" value="0 / 1">
-              <Track label="Advanced quests" value={0} max={1} />
+              <Track progress label="Advanced quests" value={0} max={1} />
             </Entry>
           </ul>
         </Section>
