@@ -1,4 +1,4 @@
-/** What a caught failure says; anything can be thrown. */
+/** What a caught failure says; anything can be thrown, and some errors have no words. */
 export function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : String(failure)
+  return (failure instanceof Error && failure.message) || String(failure)
 }

@@ -59,7 +59,9 @@ test('events tell what changed, and a failure once', () => {
   for (const result of [sample(), sample({ Energy: 5, Status: 'waiting' }), refused, { ...refused }, sample()])
     store.complete(client, result)
   store.fail(client, new Error('Out of order.'))
+  store.fail(client, new AggregateError([]))
   assert.deepEqual(messages(client).slice(0, -1), [
+    'OBSERVATION_FAILED: AggregateError',
     'OBSERVATION_FAILED: Out of order.',
     'Snapshot received: validated',
     'GONE: No game.',
@@ -135,7 +137,8 @@ test('a recording holds the baseline, every change, the markers and an unbroken 
   store.complete(client, sample())
   store.marker(7, ' Here. ')
   store.complete(client, sample({ StartedUtc: 'second' }))
-  store.sync([])
+  store.sync([tab({ phase: 'detached' }), tab({ pid: 8 })])
+  store.sync([tab({ pid: 8 })])
   assert.ok(!store.setRecording(false, 'live').active)
   store.write({ kind: 'after the end' })
 
@@ -152,6 +155,8 @@ test('a recording holds the baseline, every change, the markers and an unbroken 
       'marker',
       'client-replaced',
       'sample',
+      'client-discovered',
+      'observer-status',
       'client-exit',
       'recording-stopped',
     ],

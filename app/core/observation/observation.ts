@@ -78,15 +78,15 @@ export class ObservationStore {
 
   sync(tabs: readonly TabState[]): void {
     const listed = new Set(tabs.map(tab => tab.pid))
-    let changed = false
-    for (const client of this.clients.values()) {
-      if (listed.has(client.pid)) continue
+    const gone = [...this.clients.values()].filter(client => !listed.has(client.pid))
+    const found = tabs.filter(tab => !this.clients.has(tab.pid))
+    for (const client of gone) {
       this.write({ kind: 'client-exit', ...sessionOf(client) })
       this.clients.delete(client.pid)
-      changed = true
     }
-    for (const tab of tabs) changed = this.#mirror(tab) || changed
-    if (changed) this.version++
+    for (const tab of found) this.#discover(tab)
+    const moved = tabs.filter(tab => this.#mirror(tab))
+    if (gone.length || found.length || moved.length) this.version++
   }
 
   /** Forgets what was read through an observer that is gone. The session goes on. */
@@ -132,7 +132,7 @@ export class ObservationStore {
     this.complete(client, legFailure('OBSERVATION_FAILED', messageOf(error)))
   }
 
-  marker(pid: number, text: unknown): ClientEvent {
+  marker(pid: number, text: unknown): void {
     const client = this.clients.get(pid)
     if (!client) throw new Error('This client is no longer available.')
     if (typeof text !== 'string' || !text.trim() || text.length > MAX_MARKER_LENGTH) {
@@ -144,7 +144,6 @@ export class ObservationStore {
     this.write({ kind: 'marker', ...sessionOf(client), text: event.message, processStartedUtc })
     const { error } = this.#recording.state()
     if (error) throw new Error(error)
-    return event
   }
 
   setRecording(active: boolean, mode: RunMode): RecordingState {
@@ -178,23 +177,20 @@ export class ObservationStore {
     return { version, changed: true, workspace: this.workspace(mode, scanError) }
   }
 
-  /** True when anything but the events of the client changed. */
-  #mirror(tab: TabState): boolean {
-    const port = tab.port ?? null
-    const known = this.clients.get(tab.pid)
-    const client = known ?? this.#discover(tab)
-    const moved = client.phase !== tab.phase || !deepEqual(client.error, tab.error)
-    if (moved) {
-      const { phase, error } = tab
+  /** True when the tab differs from what its client showed. */
+  #mirror({ pid, phase, error, port = null }: TabState): boolean {
+    const client = this.clients.get(pid) as ObservedClient
+    const isNewStatus = client.phase !== phase || !deepEqual(client.error, error)
+    if (isNewStatus) {
       this.event(client, 'lifecycle', error ? `${error.code}: ${error.message}` : `Observer ${phase}`)
       this.write({ kind: 'observer-status', ...sessionOf(client), phase, error })
     }
-    const changed = !known || moved || client.port !== port
-    Object.assign(client, { phase: tab.phase, error: tab.error, port })
-    return changed
+    const differs = isNewStatus || client.port !== port
+    Object.assign(client, { phase, error, port })
+    return differs
   }
 
-  #discover({ pid, phase, error, port = null }: TabState): ObservedClient {
+  #discover({ pid, phase, error, port = null }: TabState): void {
     const client: ObservedClient = {
       pid,
       phase,
@@ -214,7 +210,6 @@ export class ObservationStore {
     this.clients.set(pid, client)
     this.event(client, 'lifecycle', 'Client discovered. External read-only observation.')
     this.write({ kind: 'client-discovered', ...sessionOf(client) })
-    return client
   }
 
   /** True when the pid now belongs to another game process, which begins a new session. */
