@@ -1,12 +1,10 @@
-import { randomUUID } from 'node:crypto'
 import { readFileSync, statSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { ChampionCatalog } from '../../../shared/champions.ts'
 import { isRecord } from '../../../shared/shape.ts'
-import { writeDurably } from '../../files/durable-file.ts'
+import { writeDurablyAsync } from '../../files/durable-file.ts'
 import { showsSentinels } from './champion-names.ts'
 import { type Candidate, candidateCachePaths, type DecodedFile } from './static-data-files.ts'
 
@@ -40,11 +38,14 @@ export async function loadLiveChampionNamesAsync({
   const candidates = candidateCachePaths(root)
   const [newest] = candidates
   if (!newest) return null
-  const kept = readDiskCache(diskCache, newest)
-  if (kept) return kept
+  const known = readDiskCache(diskCache, newest)
+  if (known) return known
   const decoded = await decodeInWorker(candidates)
-  if (decoded) writeDiskCache(diskCache, decoded)
-  return decoded?.result ?? null
+  if (!decoded) return null
+  const kept = JSON.stringify({ cacheVersion: CATALOG_CACHE_VERSION, ...decoded })
+  // Without the file the next launch decodes again, which is all that a failure costs.
+  await writeDurablyAsync(diskCache, kept).catch(() => {})
+  return decoded.result
 }
 
 /** Null unless the file holds what was decoded from exactly this source, unchanged since. */
@@ -68,14 +69,4 @@ function decodeInWorker(candidates: Candidate[]): Promise<DecodedFile | null> {
     worker.once('error', () => resolve(null))
     worker.once('exit', () => resolve(null))
   }).catch(() => null)
-}
-
-/** Without the cache the next launch decodes again, which is all that a failure costs. */
-function writeDiskCache(diskCache: string, decoded: DecodedFile): void {
-  const temporary = `${diskCache}.${randomUUID()}.tmp`
-  try {
-    writeDurably(diskCache, JSON.stringify({ cacheVersion: CATALOG_CACHE_VERSION, ...decoded }), temporary)
-  } catch {
-    rm(temporary, { force: true }).catch(() => {})
-  }
 }

@@ -50,7 +50,16 @@ function filesOf(folder: string, gameVersion: string): (Candidate & { mtimeMs: n
   return entriesOf(folder)
     .filter(entry => entry.isFile() && /^[0-9a-f]{16,64}$/i.test(entry.name))
     .map(entry => join(folder, entry.name))
-    .map(path => ({ path, gameVersion, mtimeMs: statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0 }))
+    .map(path => ({ path, gameVersion, mtimeMs: modifiedAt(path) }))
+}
+
+/** A file that says nothing about itself counts as the oldest. */
+function modifiedAt(path: string): number {
+  try {
+    return statSync(path).mtimeMs
+  } catch {
+    return 0
+  }
 }
 
 function foldersOf(folder: string): string[] {
