@@ -7,14 +7,14 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { createAttachChecks } from './attach-checks.ts'
 
 /** Attach checks whose script runs end when told, at a time that only moves when told. */
-function check() {
+function check({ pipes = () => ({ stdout: new PassThrough(), stderr: new PassThrough() }) as object } = {}) {
   const clock = { now: 1_000_000 }
   const log: string[] = []
   const started: string[][] = []
   const running: EventEmitter[] = []
   const start = (file: string, args: string[]) => {
     started.push([file, ...args])
-    const child = Object.assign(new EventEmitter(), { stdout: new PassThrough(), stderr: new PassThrough() })
+    const child = Object.assign(new EventEmitter(), pipes())
     running.push(child)
     return child
   }
@@ -87,17 +87,21 @@ test('a failed run is repeated four times, each when a listing comes after its w
   assert.equal(started.length, 5)
 })
 
-test('a run that cannot start has failed; one that outlives its process or the checks changes nothing', async () => {
-  const { checks, running, log, started, end } = check()
+test('a run that cannot start has failed, even where the system is out of handles', async () => {
+  const { checks, running, log } = check({ pipes: () => ({}) })
   checks.sync(new Set([7]))
-  running.shift()?.emit('error', new Error('spawn powershell.exe ENOENT'))
+  running.shift()?.emit('error', new Error('spawn powershell.exe EMFILE'))
   await nextTurn()
-  assert.match(log.splice(0).join(), /\(spawn powershell\.exe ENOENT\); retry in at least 2s/)
+  assert.match(log.join(), /\(spawn powershell\.exe EMFILE\); retry in at least 2s/)
+})
+
+test('a run that outlives its process or the checks changes nothing', async () => {
+  const { checks, started, end } = check()
   checks.sync(new Set([8]))
   checks.sync(new Set())
   assert.deepEqual(await end(1, 'Gone.'), ['Gone.'])
   checks.sync(new Set([9, 10]))
   checks.stop()
   assert.deepEqual(await end(1, 'Late.'), [])
-  assert.equal(started.length, 3)
+  assert.equal(started.length, 2)
 })

@@ -90,10 +90,11 @@ class AttachChecks {
         output += text
       }
       const child = spawn('powershell.exe', args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
-      child.stdout.setEncoding('utf8').on('data', collect)
-      child.stderr.setEncoding('utf8').on('data', collect)
       child.once('error', startError => resolve({ exitCode: null, output, startError }))
       child.once('close', exitCode => resolve({ exitCode, output }))
+      // A system that is out of handles starts neither the process nor its pipes.
+      child.stdout?.setEncoding('utf8').on('data', collect)
+      child.stderr?.setEncoding('utf8').on('data', collect)
     }).catch(startError => ({ exitCode: null, output: '', startError }))
   }
 
