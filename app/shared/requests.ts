@@ -111,13 +111,10 @@ type Identity = [request: AccountIdentity]
 export const requests = {
   // Window, updates and clients
   setMiniMode: row('workspace:mini-mode', { sender: true }).of<[active: boolean], void>(),
-  getDesktopUpdateStatus: row('desktop-update:status', { later: true }).of<[], DesktopUpdateStatus>(),
-  setDesktopUpdateAutomatic: row('desktop-update:automatic', { later: true }).of<
-    [enabled: boolean],
-    DesktopUpdateStatus
-  >(),
-  checkForDesktopUpdate: row('desktop-update:check', { later: true }).of<[], DesktopUpdateStatus>(),
-  installDesktopUpdate: row('desktop-update:install', { later: true }).of<[], DesktopUpdateStatus>(),
+  getDesktopUpdateStatus: row('desktop-update:status').of<[], DesktopUpdateStatus>(),
+  setDesktopUpdateAutomatic: row('desktop-update:automatic').of<[enabled: boolean], void>(),
+  checkForDesktopUpdate: row('desktop-update:check').of<[], void>(),
+  installDesktopUpdate: row('desktop-update:install').of<[], void>(),
   getClientState: row('observer:client-state').of<[pid: number], LegResult>(),
   getTabs: row('observer:tabs').of<[], TabList>(),
   terminateRaidClient: row('client:terminate-raid', { sender: true }).of<Identity, void>(),

@@ -45,6 +45,7 @@ import {
   schedulePlaytimeRewardsCheck,
   scheduleQuestRewardsCheck,
 } from './not-built-yet.ts'
+import { PackagedUpdates, updateRequests } from './packaged-updates.ts'
 import { type Handlers, RequestServer } from './request-server.ts'
 import type { RunMode } from './run-mode.ts'
 import { runSmokeDriver } from './smoke-driver.ts'
@@ -69,6 +70,7 @@ export class Core {
   readonly #scan: ClientScan
   readonly #tick: ObservationTick
   readonly #attachChecks: ReturnType<typeof createAttachChecks>
+  readonly #updates: PackagedUpdates
   readonly #requests: RequestServer
   #rewardTimer: NodeJS.Timeout | undefined
 
@@ -150,6 +152,12 @@ export class Core {
       profiles,
       syncStartupSquadGear: squadGear.syncStartupSquadGear,
     })
+    this.#updates = new PackagedUpdates({
+      shell,
+      mode,
+      profile,
+      publish: status => this.#push('onDesktopUpdateChanged', status),
+    })
     this.#requests = new RequestServer({
       developerTools: mode.developerTools,
       authorizeDailyPolicy: authorize,
@@ -160,6 +168,7 @@ export class Core {
     const miniMode = new MiniMode()
     this.#requests.registerAll({
       setMiniMode: (sender, active) => miniMode.set(sender.window, active),
+      ...updateRequests(this.#updates),
       ...observationRequests({
         mode: mode.demo ? 'demo' : 'live',
         store,
@@ -217,6 +226,7 @@ export class Core {
 
   start(): void {
     this.openWindow()
+    this.#updates.startLater()
     if (!this.#mode.demo) this.#scan.start()
     this.#tick.start()
     runRewardChecks()
@@ -238,6 +248,7 @@ export class Core {
   }
 
   stop(): void {
+    this.#updates.stop()
     actions.stop()
     actions.stopAllHosts()
     this.#scan.stop()
