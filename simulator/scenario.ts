@@ -1,5 +1,6 @@
 import { readFileSync, statSync } from 'node:fs'
 import { writeDurably } from '../app/core/files/durable-file.ts'
+import { isRecord } from '../app/shared/shape.ts'
 
 /**
  * What happens in the simulated game from outside: which clients run, who is logged in and which answers go wrong.
@@ -68,19 +69,12 @@ export type Patch<T> = unknown extends T ? T : { [K in keyof T]?: Patch<T[K]> | 
 export function patched<T extends object>(value: T, patch: Patch<T>): T {
   const result = { ...value } as Record<string, unknown>
   for (const [name, change] of Object.entries(patch)) {
+    const before = result[name]
     if (change === null) delete result[name]
-    else
-      result[name] = isPlain(change) ? patched(asPlain(result[name]), change as Patch<Record<string, unknown>>) : change
+    else if (isRecord(change)) result[name] = patched(isRecord(before) ? before : {}, change)
+    else result[name] = change
   }
   return result as T
-}
-
-function isPlain(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function asPlain(value: unknown): Record<string, unknown> {
-  return isPlain(value) ? value : {}
 }
 
 export function writeScenario(file: string, scenario: Scenario): void {

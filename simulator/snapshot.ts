@@ -9,8 +9,9 @@ import {
   type SnapshotState,
   type ViewIdentity,
 } from '../app/shared/snapshot/snapshot.ts'
+import { lastMidnight, nextMidnight, utcDay } from '../app/shared/utc-days.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
-import { dateOf, HOUR, midnightAfter, midnightBefore, stamp, ticks } from './game/clock.ts'
+import { HOUR, stamp, ticks } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
 import type { Client } from './game/game.ts'
@@ -88,7 +89,7 @@ function readState(client: Client, now: number): SnapshotState {
 
 function readAccount(account: Account, now: number): SnapshotAccount {
   const { id, stock } = account
-  const today = midnightBefore(now)
+  const today = lastMidnight(now)
   const marketSince = now - (now % HOUR)
   return {
     AccountId: id,
@@ -102,8 +103,8 @@ function readAccount(account: Account, now: number): SnapshotAccount {
     TagTokens: stock.amount(resource.tagToken),
     LiveTokens: stock.amount(resource.liveToken),
     FactionWars: {
-      DayUtc: dateOf(now),
-      ValidUntilUtc: stamp(midnightAfter(now)),
+      DayUtc: utcDay(now),
+      ValidUntilUtc: stamp(nextMidnight(now)),
       OpenKeyResourceTypeIds: openCrypts(now),
       Error: null,
     },
@@ -114,7 +115,7 @@ function readAccount(account: Account, now: number): SnapshotAccount {
       Collected: account.playtimeCollected,
       Total: PLAYTIME_REWARDS,
       AllUnlockAtUtc: stamp(today + PLAYTIME),
-      ResetAtUtc: stamp(midnightAfter(now)),
+      ResetAtUtc: stamp(nextMidnight(now)),
     },
     MarketStock: { Revision: String(ticks(marketSince)), NextRefreshUtc: stamp(marketSince + HOUR) },
     ResourceBalances: stock.entries().map(([type, amount]) => balance(type, amount)),

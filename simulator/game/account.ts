@@ -4,11 +4,12 @@ import type {
   QuestRow,
   RosterHeroObservation,
 } from '../../app/shared/snapshot/snapshot.ts'
+import { lastMidnight, nextMidnight } from '../../app/shared/utc-days.ts'
 import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
 import { createOpponents } from './arena.ts'
 import { createChampions } from './champions.ts'
 import { Chance } from './chance.ts'
-import { DAY, MINUTE, midnightAfter, midnightBefore, SECOND, stamp } from './clock.ts'
+import { DAY, MINUTE, SECOND, stamp } from './clock.ts'
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
 import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
 import { advanceQuest, openQuests } from './quests.ts'
@@ -90,13 +91,13 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
   }
   fillStock(account.stock, chance, now)
   for (const difficulty of [1, 2] as const) account.doomTower.passed[difficulty].floors = chance.between(0, 120)
-  beginDay(account, midnightBefore(now))
+  beginDay(account, lastMidnight(now))
   return account
 }
 
 /** Lets time pass for an account: everything that comes by itself comes now. */
 export function liveUntil(account: Account, now: number): void {
-  for (let midnight = midnightAfter(account.livedUntil); midnight <= now; midnight += DAY) beginDay(account, midnight)
+  for (let midnight = nextMidnight(account.livedUntil); midnight <= now; midnight += DAY) beginDay(account, midnight)
   account.stock.growUntil(now)
   if (periodStart(now) !== account.demonLord.periodStart) account.demonLord = createDemonLord(now)
   if (rotationOf(now) !== account.doomTower.rotation) account.doomTower = createDoomTower(now)
@@ -126,7 +127,7 @@ function beginDay(account: Account, midnight: number): void {
 
 /** The crypts that are open on the day of `now`, by the type of their keys: five of fifteen, in turn. */
 export function openCrypts(now: number): number[] {
-  const first = (midnightBefore(now) / DAY) % 3
+  const first = (lastMidnight(now) / DAY) % 3
   return Array.from({ length: 16 }, (_, index) => 501 + index).filter(
     (crypt, index) => crypt !== 504 && index % 3 === first,
   )
@@ -135,7 +136,7 @@ export function openCrypts(now: number): number[] {
 /** What the owner of a lively account does: fight while there is energy, and take every playtime reward. */
 function play(account: Account, now: number): void {
   for (; account.nextBattleAt <= now; account.nextBattleAt += BATTLE_TIME) winBattle(account, now)
-  const unlocked = Math.floor((now - midnightBefore(now)) / (PLAYTIME / PLAYTIME_REWARDS))
+  const unlocked = Math.floor((now - lastMidnight(now)) / (PLAYTIME / PLAYTIME_REWARDS))
   account.playtimeCollected = Math.min(PLAYTIME_REWARDS, unlocked)
 }
 

@@ -1,5 +1,6 @@
 import type { DemonLordDifficulty, DemonLordState } from '../../app/shared/snapshot/snapshot.ts'
-import { DAY, HOUR, midnightBefore, stamp } from './clock.ts'
+import { lastMidnight } from '../../app/shared/utc-days.ts'
+import { DAY, HOUR, stamp } from './clock.ts'
 import { resource, type Stock } from './stock.ts'
 
 const BOSS_HOUR = 10 * HOUR
@@ -12,7 +13,7 @@ export interface DemonLord {
 }
 
 export function periodStart(now: number): number {
-  return midnightBefore(now - BOSS_HOUR) + BOSS_HOUR
+  return lastMidnight(now - BOSS_HOUR) + BOSS_HOUR
 }
 
 export function createDemonLord(now: number): DemonLord {

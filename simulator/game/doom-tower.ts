@@ -1,5 +1,6 @@
 import type { DoomTowerDifficulty, DoomTowerState } from '../../app/shared/snapshot/snapshot.ts'
-import { DAY, HOUR, midnightBefore, stamp } from './clock.ts'
+import { lastMidnight } from '../../app/shared/utc-days.ts'
+import { DAY, HOUR, stamp } from './clock.ts'
 
 const REGION = 703
 const FLOORS = 120
@@ -56,7 +57,7 @@ export function readDoomTower(tower: DoomTower, now: number): DoomTowerState {
     },
     Limitations: ['DOOM_TOWER_STAGE_INDICATOR_RAW: The stage indicator is published as the game keeps it.'],
     Error: null,
-    KeyGrantPeriodUtc: stamp(midnightBefore(now)),
+    KeyGrantPeriodUtc: stamp(lastMidnight(now)),
   }
 }
 

@@ -1,6 +1,7 @@
 import { OBJECTIVE_FACTS } from '../../app/shared/snapshot/quests.ts'
 import type { QuestObjective, QuestRow } from '../../app/shared/snapshot/snapshot.ts'
-import { DAY, midnightAfter, midnightBefore, stamp } from './clock.ts'
+import { lastMidnight, nextMidnight } from '../../app/shared/utc-days.ts'
+import { DAY, stamp } from './clock.ts'
 import { balance, resource } from './stock.ts'
 
 type Facts = Partial<Omit<QuestObjective, 'Class' | 'CompletionStateId' | 'Interpreted'>>
@@ -97,8 +98,8 @@ interface QuestSet {
 const questSets: QuestSet[] = [
   {
     holds: quest => quest.PeriodicQuestGroupId === 1 || quest.CategoryId === ADVANCED,
-    from: midnightBefore,
-    until: midnightAfter,
+    from: lastMidnight,
+    until: nextMidnight,
     kinds: today => [...dailyQuests(today), ...advancedQuestsOf(today)],
   },
   {
@@ -139,7 +140,7 @@ export function openQuests(quests: readonly QuestRow[], now: number): QuestRow[]
 
 function weekStart(now: number): number {
   const daysSinceMonday = (new Date(now).getUTCDay() + 6) % 7
-  return midnightBefore(now) - daysSinceMonday * DAY
+  return lastMidnight(now) - daysSinceMonday * DAY
 }
 
 function monthStart(now: number, monthsLater: number): number {
