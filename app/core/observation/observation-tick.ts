@@ -43,8 +43,8 @@ export type HoldRead = object
 
 interface ActionsOfTick {
   pruneJournal(): void
-  pendingHoldRead(client: ObservedClient): HoldRead | null | undefined
-  finishHoldRead(client: ObservedClient, read: HoldRead | null | undefined): void
+  pendingHoldRead(client: ObservedClient): HoldRead | null
+  finishHoldRead(client: ObservedClient, read: HoldRead | null): void
   retireClient(pid: number, successor: { sessionId: string; accountId: number | null }): void
   recoverIdleHost(client: ObservedClient): void
   accountEnabled(accountId: number, pid: number, sessionId: string): boolean
@@ -72,7 +72,7 @@ interface Poll {
   client: ObservedClient
   child: EngineProcess | null
   port: number | null
-  holdRead: HoldRead | null | undefined
+  holdRead: HoldRead | null
 }
 
 /** A successful read that shows an account. */

@@ -3,11 +3,11 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
-import { type CacheContent, encodeCache, leaderAura, sampleContent } from './cache-encoder.ts'
 import { decodeChampionNames } from './champion-names.ts'
 import { championCatalog, loadLiveChampionNamesAsync } from './champion-names-live.ts'
 import { lz4DecompressBlock } from './lz4-block-array.ts'
 import { candidateCachePaths } from './static-data-files.ts'
+import { type CacheContent, encodeCache, leaderAura, sampleContent } from './test-cache-file.ts'
 
 function decodeWith(change: (content: CacheContent) => void) {
   const content = sampleContent()
