@@ -11,9 +11,9 @@ const WATCH_INTERVAL = 200
 
 /** Plays one started program until it ends. */
 export async function play(standIn: StandIn, game: Game, log: GameLog): Promise<void> {
-  const { program, args } = standIn.start
+  const { program, args, variables } = standIn.start
   const { name, pid } = identify(program, args)
-  log.write('start', { name, pid, args })
+  log.write('start', { name, pid, args, variables })
   standIn.gone.addEventListener('abort', () => log.write('end', { name, pid }))
   const departure = game.departure(name, pid)
   if (departure.never) return

@@ -29,6 +29,8 @@ export interface LogLine {
   /** The program that started or ended, by its name in a scenario. */
   name?: string
   args?: string[]
+  /** What its environment told it as an engine. */
+  variables?: Record<string, string>
   leg?: string
   query?: string
   reason?: string

@@ -52,7 +52,7 @@ function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = 0 } 
   const tabs = new ClientTabs({
     store,
     exe,
-    variables: {},
+    variables: { CORVA_CURSED_CITY_ROOT: '/cities' },
     liveArenaSessions: new LiveArenaObservedSessions(),
     autoStart: { forget: nothing },
     actions: { retireClient: nothing, stopHost: nothing },
@@ -136,13 +136,8 @@ test('a new observer takes over when one ends', async () => {
   assert.equal(store.clients.get(7001)?.result, null)
   timers.fire(2000)
   await until(() => tab?.phase === 'attached')
-  assert.equal(
-    game
-      .log()
-      .filter(line => line.event === 'start' && line.name === 'observe')
-      .at(-1)?.pid,
-    7001,
-  )
+  const start = game.log().findLast(line => line.event === 'start' && line.name === 'observe')
+  assert.deepEqual([start?.pid, start?.variables?.CORVA_CURSED_CITY_ROOT], [7001, '/cities'])
 })
 
 const exited = (exit: string) => ({
