@@ -44,8 +44,14 @@ async function until(holds: () => boolean): Promise<void> {
   for (const deadline = Date.now() + 5000; !holds(); await wait(5)) assert.ok(Date.now() < deadline, String(holds))
 }
 
-/** All of the observation, over the simulated game, with the operator's answer to every question. */
-function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = 0 } = {}) {
+interface Observation {
+  exe?: string
+  /** What the operator answers to every question. */
+  answer?: () => number | Promise<number>
+}
+
+/** All of the observation, over the simulated game. */
+function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = () => 0 }: Observation = {}) {
   const timers = manualTimers()
   const scanTimers = manualTimers()
   const store = new ObservationStore('none')
@@ -69,7 +75,7 @@ function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = 0 } 
     authorize: request => request as AccountIdentity,
     showWarning: async (_window, box) => {
       questions.push(box)
-      return answer
+      return answer()
     },
   })
   const requests = observationRequests({
@@ -174,8 +180,8 @@ for (const { name, departure = null, exe, error } of failures) {
 test('a game client is ended only when the operator says so, and is gone at once', async () => {
   const window = { destroyed: false } as AppWindow
   const request = { pid: 7002 } as AccountIdentity
-  const cautious = observe({ answer: 0 })
-  const determined = observe({ answer: 1 })
+  const cautious = observe({ answer: () => 0 })
+  const determined = observe({ answer: () => 1 })
   for (const { tabs, tick, store, requests, questions } of [cautious, determined]) {
     tabs.createTab(7002)
     await assert.rejects(requests.terminateRaidClient({ window } as Sender, request), {
@@ -193,6 +199,32 @@ test('a game client is ended only when the operator says so, and is gone at once
   assert.deepEqual(determined.requests.getTabs().tabs, [])
   const listing = await listRaidPids()
   assert.deepEqual(listing, { ok: true, pids: [7001] })
+})
+
+test('a game that was started anew while the operator was asked is left alone', async () => {
+  const sender = { window: { destroyed: false } } as Sender
+  const request = { pid: 7001 } as AccountIdentity
+  const startedUtc = () => {
+    const result = store.clients.get(7001)?.result
+    return result?.ok ? result.snapshot.state.StartedUtc : null
+  }
+  const restartGame = async () => {
+    await requests.terminateRaidClient(sender, request)
+    game.change({ clients: { 7001: { startedUtc: '2026-11-24T22:05:00Z' } } })
+    tick.observeAll()
+    await until(() => startedUtc() === '2026-11-24T22:05:00Z')
+    return 1
+  }
+  const { tabs, tick, store, requests, questions } = observe({ answer: restartGame })
+  tabs.createTab(7001)
+  await until(() => tabs.get(7001)?.phase === 'attached')
+  tick.observeAll()
+  await until(() => startedUtc() !== null)
+  await assert.rejects(requests.terminateRaidClient(sender, request), {
+    message: 'The Raid client changed while confirming. Open its account details again.',
+  })
+  assert.equal(questions.length, 1)
+  assert.ok(tabs.get(7001))
 })
 
 test('quitting leaves no observer behind, ready or not', async () => {
