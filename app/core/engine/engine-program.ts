@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { Shell } from '../../shell/platform.ts'
 
 const PROGRAM = 'Corvane.Engine.Cli.exe'
@@ -6,7 +6,8 @@ const PROGRAM = 'Corvane.Engine.Cli.exe'
 /** Where the engine program is: as the environment says, else where an installed build or a checkout keeps it. */
 export function engineExePath({ installed, folders }: Pick<Shell, 'installed' | 'folders'>): string {
   const { CORVA_ENGINE_EXE_PATH } = process.env
-  if (CORVA_ENGINE_EXE_PATH) return CORVA_ENGINE_EXE_PATH
+  // The engine runs in its own folder, from where a relative path would lead elsewhere.
+  if (CORVA_ENGINE_EXE_PATH) return resolve(CORVA_ENGINE_EXE_PATH)
   return installed
     ? join(folders.resources, 'engine', PROGRAM)
     : join(folders.projectRoot, 'artifacts', 'desktop-engine', PROGRAM)
