@@ -140,6 +140,35 @@ test('tabs follow the arrow keys', async () => {
   }
 })
 
+test('tabs keep their content as their editor wants it', async () => {
+  const arena = page.getByRole('region', { name: 'Classic Arena settings' })
+  const refills = arena.getByText('No matching token refills in the inbox.')
+  const limit = arena.getByRole('spinbutton', { name: 'Battle limit' })
+  assert.equal(await refills.count(), 0, 'a lazy panel is empty until it is shown')
+  await limit.fill('12')
+  await arena.getByRole('tab', { name: 'Refills' }).click()
+  await refills.waitFor()
+  await arena.getByRole('tab', { name: 'Opponents' }).click()
+  assert.equal(await limit.inputValue(), '12')
+  assert.equal(await refills.count(), 1, 'and keeps its content from then on')
+})
+
+test('the gear of an account stands on the team tab only while that is shown', async () => {
+  const editor = page.getByRole('region', { name: 'Demon Lord settings' })
+  const gear = editor.getByText('The gear of account 7')
+  assert.equal(await gear.count(), 0)
+  await editor.getByRole('tab', { name: 'Team' }).click()
+  await gear.waitFor()
+  await editor.getByText('Raid saved teams are unavailable.').waitFor()
+  await editor.getByRole('tab', { name: 'History' }).click()
+  assert.equal(await gear.count(), 0)
+})
+
+test('a banner that cannot be loaded gives way to the picture of its area', async () => {
+  const banner = page.getByRole('listitem').filter({ hasText: 'A picture that is gone' }).locator('img')
+  await banner.and(page.locator('[src="./area-art/doom-tower.webp"]')).waitFor()
+})
+
 test('dialogs and popovers close with Escape and give the focus back', async () => {
   const opener = page.getByRole('button', { name: 'Move Faction Wars up' })
   await opener.press('Enter')

@@ -8,6 +8,8 @@ interface DialogProps {
   /** Escape and any other request to close. It may be refused by leaving the dialog where it is. */
   onCancel: () => void
   actions: ReactNode
+  /** A press beside the dialog cancels it too. */
+  dismissable?: boolean
   wide?: boolean
   children: ReactNode
 }
@@ -16,7 +18,7 @@ interface DialogProps {
  * Open as long as it is rendered. The focus starts on the control marked with `data-first-focus`, else on the first
  * one, and returns to where it came from.
  */
-export function Dialog({ title, label, onCancel, actions, wide = false, children }: DialogProps) {
+export function Dialog({ title, label, onCancel, actions, dismissable, wide, children }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null)
   const titleId = useId()
 
@@ -43,6 +45,7 @@ export function Dialog({ title, label, onCancel, actions, wide = false, children
       aria-label={title ? undefined : label}
       aria-labelledby={title ? titleId : undefined}
       onKeyDown={onKeyDown}
+      onClick={event => dismissable && event.target === event.currentTarget && onCancel()}
       onCancel={event => {
         event.preventDefault()
         onCancel()

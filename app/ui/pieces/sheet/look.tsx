@@ -1,6 +1,34 @@
 import { HERALDRY, LIVERY_KEYS, liveryStyle } from '../../look/heraldry.ts'
 import { AreaSign, Sign } from '../../look/sign.tsx'
 import { AREA_SIGNS, type AreaSlug, SIGNS, type SignName } from '../../look/signs.ts'
+import { AreaBanner } from '../banner/area-banner.tsx'
+import { AreaSceneArt } from '../banner/area-scene-art.tsx'
+import { BANNER_SLOTS } from '../banner/banner-art.ts'
+
+const MISSING = { artwork: `local/${'0'.repeat(64)}.png`, x: 50, y: 50, zoom: 100, fade: 100 }
+
+export function Banners() {
+  return (
+    <ul className="banners">
+      {BANNER_SLOTS.map(({ id, name }) => (
+        <li key={id}>
+          <AreaBanner areaId={id} fallback={<AreaSceneArt areaId={id} />} />
+          <h3>{name}</h3>
+        </li>
+      ))}
+      {(['high-elves', 'undead-hordes'] as const).map(livery => (
+        <li key={livery}>
+          <AreaBanner areaId="run-order" heraldry={livery} />
+          <h3>Run order, {HERALDRY[livery].name}</h3>
+        </li>
+      ))}
+      <li>
+        <AreaBanner areaId="doom-tower" preview={MISSING} />
+        <h3>A picture that is gone</h3>
+      </li>
+    </ul>
+  )
+}
 
 export function Cloths() {
   return (

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { BadgeList } from '../badge.tsx'
 import { Actions, Button, LinkButton } from '../button.tsx'
 import { Checkbox } from '../choice.tsx'
-import { AreaEditor, AreaResourceItem } from '../editor/area-editor.tsx'
+import { AccountIdContext, AreaEditor, AreaResourceItem, TeamGearContext } from '../editor/area-editor.tsx'
 import { Entry, FactList } from '../entry.tsx'
 import { Field } from '../field.tsx'
 import { Track } from '../measure.tsx'
@@ -17,11 +17,19 @@ import { Switch } from '../switch.tsx'
 export function Panels() {
   return (
     <div className="row">
-      <DemonLord />
+      <AccountIdContext value={7}>
+        <TeamGearContext value={TeamGear}>
+          <DemonLord />
+        </TeamGearContext>
+      </AccountIdContext>
       <ClassicArena />
       <Overview />
     </div>
   )
+}
+
+function TeamGear({ accountId }: { accountId: number | null }) {
+  return <Note>The gear of account {accountId}</Note>
 }
 
 const DIFFICULTIES = ['Ultra-Nightmare', 'Nightmare', 'Brutal', 'Hard', 'Normal', 'Easy']
@@ -164,6 +172,7 @@ function ClassicArena() {
         title="Classic Arena"
         accountName="Raid 103"
         onClose={() => {}}
+        keepPanelsMounted="lazy"
         headerActions={<Button kind="quiet">Copy settings</Button>}
         status={<StatusLine state="failed">Fix invalid limits before saving.</StatusLine>}
         tabs={[

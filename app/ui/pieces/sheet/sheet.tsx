@@ -6,7 +6,7 @@ import { Accounts } from './accounts.tsx'
 import { Controls, States } from './controls.tsx'
 import { forceStates } from './forced-states.ts'
 import { Lists } from './lists.tsx'
-import { Cloths, Signs, Type } from './look.tsx'
+import { Banners, Cloths, Signs, Type } from './look.tsx'
 import { Messages } from './messages.tsx'
 import { Panels } from './panels.tsx'
 
@@ -46,28 +46,55 @@ export function Sheet() {
           <Switch checked={still} onChange={setStill} />
         </Field>
       </header>
-      <Specimens title="States" note="one word, one tone, one shape; on vellum while it is live, plain in a list">
+      <Specimens
+        title="States"
+        note="one word, one tone, one shape; on vellum while it is live, plain in a list"
+        pieces="Slip, Word"
+      >
         <States />
       </Specimens>
       <Specimens title="Controls" note="brass can be pressed">
         <Controls />
       </Specimens>
-      <Specimens title="Panels" note="every part asks for its own width">
+      <Specimens
+        title="Panels"
+        note="every part asks for its own width"
+        pieces="AreaEditor, AreaResourceItem, Section, Columns, Fold, Field, Entry, FactList, Track, Actions, BadgeList"
+      >
         <Panels />
       </Specimens>
-      <Specimens title="Lists" note="grab a grip, or focus it and press Space">
+      <Specimens
+        title="Lists"
+        note="grab a grip, or focus it and press Space"
+        pieces="ReorderableList, DataTable, PickList, PickRow"
+      >
         <Lists />
       </Specimens>
-      <Specimens title="Messages" note="what needs the operator comes first">
+      <Specimens
+        title="Messages"
+        note="what needs the operator comes first"
+        pieces="AlertBanner, ErrorBoundary, lazyUnit, Loading, EmptyFamilyNote, EditorUnavailableNotice, StatusLine, EmptyState, Popover, Dialog"
+      >
         <Messages />
       </Specimens>
-      <Specimens title="Accounts" note="more accounts, less card; the chosen one stays whole">
+      <Specimens
+        title="Accounts"
+        note="more accounts, less card; the chosen one stays whole"
+        pieces="AccountCards, AccountCard, CardMeasure, CardStock, Taper"
+      >
         <Accounts />
       </Specimens>
-      <Specimens title="Cloths" note="the livery gives the colour, the hall gives the light">
+      <Specimens title="Banners" note="words stand on the dark side" pieces="AreaBanner, AreaSceneArt">
+        <Banners />
+      </Specimens>
+      <Specimens
+        title="Cloths"
+        note="the livery gives the colour, the hall gives the light"
+        pieces="liveryStyle, .cloth, .crest"
+      >
         <Cloths />
       </Specimens>
-      <Specimens title="Signs" note="areas on 24 px, all others on 16 px, never scaled">
+      <Specimens title="Signs" note="areas on 24 px, all others on 16 px, never scaled" pieces="Sign, AreaSign">
         <Signs />
       </Specimens>
       <Specimens title="Type and colours" note="two faces, five sizes; every colour has one task">
@@ -77,12 +104,21 @@ export function Sheet() {
   )
 }
 
-function Specimens({ title, note, children }: { title: string; note: string; children: ReactNode }) {
+interface SpecimensProps {
+  title: string
+  note: string
+  /** By their names, where the page does not show them anyway */
+  pieces?: string
+  children: ReactNode
+}
+
+function Specimens({ title, note, pieces, children }: SpecimensProps) {
   return (
     <section id={title.toLowerCase().replaceAll(' ', '-')}>
       <h2>
         {title} <small>{note}</small>
       </h2>
+      {pieces && <p className="mono">{pieces}</p>}
       {children}
     </section>
   )
