@@ -9,6 +9,7 @@ const asked: (string | undefined)[] = []
 const answers: Record<string, (response: ServerResponse) => void> = {
   state: response => response.end('{"text":"Ünïcode"}'),
   refused: response => response.writeHead(404).end('{"ok":false}'),
+  unchanged: response => response.writeHead(304).end(),
   redirect: response => response.writeHead(302, { location: '/api/clients/7/state' }).end(),
   broken: response => {
     response.writeHead(200, { 'content-length': 100 }).write('half')
@@ -40,8 +41,10 @@ test('any status with a whole body is an answer', async () => {
   assert.ok(reply.ok)
   assert.deepEqual([reply.status, reply.body], [200, '{"text":"Ünïcode"}'])
   assert.equal(asked.at(-1), '/api/clients/7/state?ids=1%2C2')
-  const refused = await ask('refused')
-  assert.ok(refused.ok && refused.status === 404)
+  for (const [leg, status] of Object.entries({ refused: 404, unchanged: 304 })) {
+    const other = await ask(leg)
+    assert.ok(other.ok && other.status === status)
+  }
 })
 
 test('of a body without end only the first part is read', async () => {

@@ -16,6 +16,8 @@ interface LegRequest {
 type LegReply =
   { ok: true; status: number; headers: IncomingHttpHeaders; body: string } | { ok: false; message: string }
 
+const REDIRECTS = [301, 302, 303, 307, 308]
+
 /** Asks a client's observer for one of its legs. A redirect counts as no answer. */
 export function engineLeg(asked: LegRequest): Promise<LegReply> {
   const { port, pid, leg, query, timeoutMs, maxBytes = Number.POSITIVE_INFINITY } = asked
@@ -29,7 +31,7 @@ export function engineLeg(asked: LegRequest): Promise<LegReply> {
     request.on('error', fail)
     request.once('response', response => {
       const { statusCode: status = 0, headers } = response
-      if (status >= 300 && status < 400) {
+      if (REDIRECTS.includes(status)) {
         request.destroy(new Error(`The observer answered with the redirect ${status}.`))
         return
       }
