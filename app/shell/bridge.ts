@@ -1,0 +1,105 @@
+import { decode, encode } from './plain-data.ts'
+import type { BridgeSurface } from './platform.ts'
+
+/** What the page needs to know of the bridge's surface. */
+export type PageSurface = Pick<BridgeSurface, 'flags' | 'methods' | 'groups' | 'subscriptions'>
+
+/** What the page sends: the arguments by position, so that an absent one stays absent. */
+export interface BridgeRequest {
+  id: number
+  method: string
+  count: number
+  args: Record<number, unknown>
+}
+
+/** How the core answers a request or reaches the listeners of a subscription. */
+export type Deliver = (kind: 'result' | 'failure' | 'push', to: number | string, text: string) => void
+
+/**
+ * The script that runs in every frame before the frame's own scripts. It takes the raw binding out of the frame's reach;
+ * only the system's own page gets an `api` in return. `inspect` hands the core its way back in and is no part of the page.
+ */
+export function bridgeScript(binding: string, pageUrl: string, surface: PageSurface): string {
+  return `{
+const send = globalThis[${JSON.stringify(binding)}]
+delete globalThis[${JSON.stringify(binding)}]
+if (globalThis === top && location.href.split('#')[0] === ${JSON.stringify(pageUrl)}) {
+inspect((${installBridge})(${JSON.stringify(surface)}, send, ${encode}, ${decode}));
+(${watchPage})(send)
+}
+}`
+}
+
+/** Runs in the page: uses nothing from outside itself. */
+function installBridge(
+  surface: PageSurface,
+  send: (text: string) => void,
+  encodeText: typeof encode,
+  decodeText: typeof decode,
+): Deliver {
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+  const listeners = new Map(surface.subscriptions.map(name => [name, new Set<{ hear(value: unknown): void }>()]))
+  let lastId = 0
+
+  const request =
+    (method: string) =>
+    async (...args: unknown[]) => {
+      // The clone refuses functions and whatever else is no data, with a sentence that names it.
+      const text = encodeText({ id: ++lastId, method, count: args.length, args: { ...structuredClone(args) } })
+      const reply = Promise.withResolvers<unknown>()
+      waiting.set(lastId, reply)
+      send(text)
+      return reply.promise
+    }
+  const requests = (names: readonly string[], group = '') =>
+    Object.freeze(Object.fromEntries(names.map(name => [name, request(group + name)])))
+  const subscribe = (name: string) => (hear: (value: unknown) => void) => {
+    const subscription = { hear }
+    listeners.get(name)?.add(subscription)
+    return () => void listeners.get(name)?.delete(subscription)
+  }
+
+  const api = Object.freeze({
+    ...surface.flags,
+    ...requests(surface.methods),
+    ...Object.fromEntries(
+      Object.entries(surface.groups).map(([group, names]) => [group, requests(names, `${group}.`)]),
+    ),
+    ...Object.fromEntries(surface.subscriptions.map(name => [name, subscribe(name)])),
+  })
+  Object.defineProperty(globalThis, 'api', { value: api, enumerable: true })
+
+  return (kind, to, text) => {
+    if (kind === 'push') {
+      for (const { hear } of [...(listeners.get(to as string) ?? [])]) {
+        try {
+          hear(decodeText(text))
+        } catch (error) {
+          reportError(error)
+        }
+      }
+      return
+    }
+    const reply = waiting.get(to as number)
+    waiting.delete(to as number)
+    if (kind === 'result') reply?.resolve(decodeText(text))
+    else reply?.reject(new Error(decodeText(text) as string))
+  }
+}
+
+/** Runs in the page: keeps it on its document and tells the core, with an empty message, when it appears or disappears. */
+function watchPage(send: (text: string) => void): void {
+  const page = globalThis as unknown as { document: EventTarget; navigation: EventTarget }
+  page.document.addEventListener('visibilitychange', () => send(''))
+  page.navigation.addEventListener('navigate', event => {
+    const { navigationType, destination } = event as NavigateEvent
+    if (navigationType !== 'reload' && !destination.sameDocument) event.preventDefault()
+  })
+}
+
+interface NavigateEvent extends Event {
+  navigationType: 'push' | 'replace' | 'reload' | 'traverse'
+  destination: { sameDocument: boolean }
+}
+
+declare function reportError(error: unknown): void

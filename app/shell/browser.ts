@@ -1,0 +1,111 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as delay } from 'node:timers/promises'
+import { findBrowser } from './browser-location.ts'
+import { DebuggingPipe } from './debugging-pipe.ts'
+import type { WindowOptions } from './platform.ts'
+
+/** How long the browser of a core that was just killed may still hold the folder of the window's data. */
+const PREDECESSOR_MS = 5000
+const CLOSE_MS = 3000
+
+export interface Browser {
+  readonly pipe: DebuggingPipe
+  /** Resolves when the browser's process has ended, whatever ended it. */
+  readonly ended: Promise<void>
+  close(): Promise<void>
+}
+
+/** Starts the browser on an empty page of the window's colour, and waits for its first sign of life. */
+export async function startBrowser(options: WindowOptions, folder: string): Promise<Browser> {
+  const program = findBrowser()
+  const giveUp = Date.now() + PREDECESSOR_MS
+  for (;;) {
+    const child = spawn(program, browserArguments(options, folder), {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    })
+    const lastWords = keepLastLine(child.stderr as Readable)
+    const exitCode = exitOf(child)
+    const pipe = new DebuggingPipe(child.stdio[4] as Readable, child.stdio[3] as Writable)
+    const answer = pipe.send('Browser.getVersion').then(
+      () => 'alive' as const,
+      () => exitCode,
+    )
+    const outcome = await answer
+    if (outcome === 'alive') return { pipe, ended: exitCode.then(() => {}), close: () => close(child, pipe, exitCode) }
+    // Code 0 without an answer: another browser still had the folder and was asked to open the window.
+    if (outcome !== 0 || Date.now() > giveUp)
+      throw new Error(`${program} ended at once with code ${outcome}. ${lastWords()}`.trim())
+    await delay(100)
+  }
+}
+
+async function close(child: ChildProcess, pipe: DebuggingPipe, exited: Promise<unknown>): Promise<void> {
+  pipe.send('Browser.close').catch(() => {})
+  const late = setTimeout(() => child.kill('SIGKILL'), CLOSE_MS)
+  await exited
+  clearTimeout(late)
+}
+
+function exitOf(child: ChildProcess): Promise<number | string> {
+  return new Promise(resolve => {
+    child.once('exit', (code, signal) => resolve(code ?? String(signal)))
+    child.once('error', error => resolve(error.message))
+  })
+}
+
+/** The browser says on its last line why it cannot start. */
+function keepLastLine(errors: Readable): () => string {
+  let text = ''
+  errors.setEncoding('utf8').on('data', (more: string) => {
+    text = (text + more).slice(-2000)
+  })
+  return () => text.trim().split('\n').at(-1) ?? ''
+}
+
+function browserArguments(options: WindowOptions, folder: string): string[] {
+  const { title, width, height, backgroundColor, headless, scaleFactor, pageHeapMegabytes, pageProcesses } = options
+  const emptyPage = `<title>${title}</title><body style="background:${backgroundColor}">`
+  return [
+    `--app=data:text/html,${encodeURIComponent(emptyPage)}`,
+    `--user-data-dir=${folder}`,
+    '--remote-debugging-pipe',
+    `--window-size=${width},${height}`,
+    // Dark before the first page is there to paint.
+    '--force-dark-mode',
+    `--js-flags=--max-old-space-size=${pageHeapMegabytes}`,
+    `--renderer-process-limit=${pageProcesses}`,
+    ...(scaleFactor ? [`--force-device-scale-factor=${scaleFactor}`] : []),
+    ...(headless ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
+    ...(options.backgroundThrottling ? [] : fullRateInBackground),
+    ...(options.developerTools ? ['--remote-debugging-port=0'] : []),
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...quietBrowser,
+  ]
+}
+
+const fullRateInBackground = [
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+]
+
+/** No first-run pages, no accounts, no updates and no traffic of the browser's own. */
+const quietBrowser = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-pings',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--disable-extensions',
+  '--disable-default-apps',
+  '--disable-component-update',
+  '--disable-background-networking',
+  '--disable-domain-reliability',
+  '--disable-breakpad',
+  '--disable-features=Translate,OptimizationHints,MediaRouter,msForceBrowserSignIn',
+  '--password-store=basic',
+  // Both would start the browser a second time and lose the pipe.
+  '--edge-skip-compat-layer-relaunch',
+  '--do-not-de-elevate',
+]

@@ -1,0 +1,20 @@
+import type { Protocol } from 'devtools-protocol'
+import type { DebuggingPipe, Send } from './debugging-pipe.ts'
+
+/** Reports the page's uncaught errors, its error messages and everything that it could not load. */
+export async function watchPageErrors(pipe: DebuggingPipe, send: Send, report: (text: string) => void): Promise<void> {
+  pipe.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
+    report(exception?.description ?? text),
+  )
+  pipe.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    if (type === 'error') report(args.map(argumentText).join(' '))
+  })
+  pipe.on('Log.entryAdded', ({ entry: { level, text, url } }) => {
+    if (level === 'error') report(url ? `${text} (${url})` : text)
+  })
+  await send('Log.enable')
+}
+
+function argumentText({ value, description }: Protocol.Runtime.RemoteObject): string {
+  return description ?? String(value)
+}

@@ -1,0 +1,42 @@
+import type { Protocol } from 'devtools-protocol'
+import type { DebuggingPipe, Send } from './debugging-pipe.ts'
+
+/** The one page that the browser shows. */
+export interface Page {
+  send: Send
+  mainFrame: Protocol.Page.FrameId
+  /** Resolves when the operator closes the window. */
+  closed: Promise<void>
+}
+
+/** Takes hold of the browser's first page; any other that a shortcut or a click opens is closed at once. */
+export async function attachToPage(pipe: DebuggingPipe): Promise<Page> {
+  const first = pipe.once('Target.attachedToTarget')
+  await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
+  const { sessionId, targetInfo } = await first
+  pipe.on('Target.attachedToTarget', ({ targetInfo: { type, targetId } }) => {
+    if (type === 'page') pipe.send('Target.closeTarget', { targetId }).catch(() => {})
+  })
+  const closed = new Promise<void>(resolve => {
+    pipe.on('Target.detachedFromTarget', gone => {
+      if (gone.sessionId === sessionId) resolve()
+    })
+  })
+  return { send: pipe.session(sessionId), mainFrame: targetInfo.targetId, closed }
+}
+
+/** Resolves when the page at this address has loaded; the page that it replaces may still be loading itself. */
+export async function loadPage(pipe: DebuggingPipe, { send, mainFrame }: Page, url: string): Promise<void> {
+  const loaded = new Promise<void>(resolve => {
+    let arrived = false
+    pipe.on('Page.frameNavigated', ({ frame }) => {
+      arrived ||= frame.id === mainFrame && frame.url === url
+    })
+    pipe.on('Page.loadEventFired', () => {
+      if (arrived) resolve()
+    })
+  })
+  const { errorText } = await send('Page.navigate', { url })
+  if (errorText) throw new Error(`${url} did not load: ${errorText}`)
+  await loaded
+}
