@@ -88,6 +88,21 @@ test('leaving the grip cancels the move', async () => {
   assert.equal(await focused(), 'Reorder Artifacts')
 })
 
+test('the other rows slide to their places, unless motion is reduced', async () => {
+  const list = reorderable('Saved order')
+  for (const [reduced, sliding] of [
+    [false, 1],
+    [true, 0],
+  ] as const) {
+    await page.getByRole('switch', { name: 'Reduced motion' }).setChecked(reduced)
+    await list.grip('Tavern').press('Space')
+    const slides = 'document.getAnimations().filter(({ id }) => id === "reorder-slide").length'
+    await page.keyboard.press('ArrowDown')
+    assert.equal(await page.evaluate(slides), sliding)
+    await page.keyboard.press('Escape')
+  }
+})
+
 test('a row that could not be saved goes back', async () => {
   const list = reorderable('Saved order')
   for (const [answer, said] of [

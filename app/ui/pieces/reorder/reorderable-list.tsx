@@ -52,7 +52,7 @@ export function ReorderableList<Id extends ItemId>(props: ReorderableListProps<I
       <p className="spoken" role="status">
         {list.announcement}
       </p>
-      <ol {...list.listProps} aria-label={label} className="run-order-reorder">
+      <ol {...list.listProps} aria-label={label} className="run-order-reorder order-list">
         {list.order.map((item, index) => (
           <li key={item} data-reorder-id={item} data-reorder={item === list.id ? list.kind : undefined}>
             <ReorderGrip

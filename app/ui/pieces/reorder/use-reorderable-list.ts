@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { moveItem, sameOrder } from './order.ts'
-import { gripOf, type ItemId, offsetOf, rowOf, slideFrom, stopSlide, topsExcept, topsOf } from './rows.ts'
+import { gripOf, type ItemId, lastPassed, offsetOf, rowOf, slideFrom, stopSlide, topsExcept, topsOf } from './rows.ts'
 
 /** True: saved. A list: the order as saved. False: not saved. Null: cancelled. */
 export type ReorderOutcome<Id> = boolean | Id[] | null
@@ -65,9 +65,9 @@ export function useReorderableList<Id extends ItemId>(
     announce(`Grabbed ${nameOf(id)} at priority ${order.indexOf(id) + 1}.`)
   }
 
-  function step(target: Id | undefined) {
+  function step(target: Id) {
     const move = drag.current
-    if (!move || target === undefined) return
+    if (!move) return
     const next = moveItem(move.order, move.id, target)
     if (next === move.order) return
     move.order = next
@@ -91,25 +91,16 @@ export function useReorderableList<Id extends ItemId>(
     const localY = clientY - listTop.current
     const direction = Math.sign(localY - move.pointer.localY)
     move.pointer = { ...move.pointer, clientY, localY }
-
-    let target = move.order.indexOf(move.id)
-    for (let index = target + direction; direction !== 0; index += direction) {
-      const row = rowOf(element, move.order[index])
-      if (!row) break
-      const middle = offsetOf(element, row) + row.offsetHeight / 2
-      if (direction > 0 ? localY < middle : localY > middle) break
-      target = index
-    }
-    step(move.order[target])
+    step(lastPassed(element, move.order, move.id, localY, direction))
     lift()
   }
 
   /** Keeps the dragged row under the pointer, however its place in the list changes. */
   function lift() {
-    const { current: move } = drag
-    const row = rowOf(list.current, move?.id)
-    if (!move?.pointer || !list.current || !row) return
-    const lifted = move.pointer.localY - move.pointer.gripOffset - offsetOf(list.current, row)
+    const pointer = drag.current?.pointer
+    const row = rowOf(list.current, drag.current?.id)
+    if (!pointer || !list.current || !row || listTop.current === null) return
+    const lifted = pointer.clientY - listTop.current - pointer.gripOffset - offsetOf(list.current, row)
     row.style.setProperty('--run-order-lift-y', `${lifted}px`)
   }
 
@@ -218,7 +209,8 @@ export function useReorderableList<Id extends ItemId>(
         event.stopPropagation()
         event.currentTarget.focus({ preventScroll: true })
         element.setPointerCapture(event.pointerId)
-        const localY = event.clientY - element.getBoundingClientRect().top
+        listTop.current = element.getBoundingClientRect().top
+        const localY = event.clientY - listTop.current
         const gripOffset = localY - offsetOf(element, row)
         grab(id, { id: event.pointerId, clientY: event.clientY, localY, gripOffset })
       },
@@ -241,7 +233,7 @@ export function useReorderableList<Id extends ItemId>(
         } else if (mine && (event.key === 'ArrowUp' || event.key === 'ArrowDown')) {
           event.preventDefault()
           event.stopPropagation()
-          step(move.order[move.order.indexOf(id) + (event.key === 'ArrowUp' ? -1 : 1)])
+          step(move.order[move.order.indexOf(id) + (event.key === 'ArrowUp' ? -1 : 1)] ?? id)
         }
       },
     }
@@ -251,8 +243,8 @@ export function useReorderableList<Id extends ItemId>(
   const listProps = {
     ref: list,
     onBlur(event: FocusEvent<HTMLElement>) {
-      const leaves = event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)
-      if (leaves && drag.current && !drag.current.pointer) finish(false, false)
+      const stays = event.currentTarget.contains(event.relatedTarget)
+      if (!stays && drag.current && !drag.current.pointer) finish(false, false)
     },
     onPointerMove(event: PointerEvent) {
       const pointer = drag.current?.pointer
