@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict'
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, test } from 'node:test'
+import { Desk, until } from './support/corvane.ts'
+
+let desk: Desk
+beforeEach(() => {
+  desk = new Desk()
+})
+afterEach(() => desk.clear())
+
+test('a demo run answers its acceptance script in one line', async () => {
+  const run = desk.start(['--demo', desk.acceptance('return null')])
+  const { code, stdout, stderr } = await run.end()
+  assert.deepEqual([code, stdout.trim(), stderr], [0, 'ACCEPTANCE_RESULT {"mode":"demo","result":null}', ''])
+})
+
+test('the page finds exactly the bridge', async () => {
+  const survey = `
+    const kinds = {}
+    for (const [name, member] of Object.entries(api)) (kinds[typeof member] ??= []).push(name)
+    return {
+      methods: kinds.function.filter(name => !name.startsWith('on')).length,
+      subscriptions: kinds.function.filter(name => name.startsWith('on')).sort(),
+      flags: kinds.boolean.sort(),
+      gallery: api.bannerGallery && Object.keys(api.bannerGallery).sort(),
+    }`
+  const always = {
+    methods: 100,
+    subscriptions: ['onDesktopUpdateChanged', 'onMinimizedChanged', 'onPolicySaved'],
+    flags: ['developerTools', 'headlessWindow'],
+  }
+  assert.deepEqual(await desk.inPage(survey), always)
+  assert.deepEqual(await desk.inPage(survey, ['--demo', '--dev']), {
+    ...always,
+    gallery: ['choose', 'connect', 'import', 'list'],
+  })
+})
+
+test('a second copy leaves without a word, an acceptance run with its sentence', async () => {
+  const first = desk.start(['--demo', desk.acceptance('await new Promise(() => {})')])
+  await until(() => existsSync(join(desk.appData, 'Corvane')), 'the profile')
+  await until(async () => (await desk.start(['--demo']).end()).code === 0, 'the lock')
+  const second = await desk.start(['--demo']).end()
+  assert.deepEqual(second, { code: 0, stdout: '', stderr: '' })
+  const third = await desk.start(['--demo', desk.acceptance('return null')]).end()
+  assert.deepEqual(third, { code: 1, stdout: '', stderr: 'Acceptance requires the desktop single-instance lock.\n' })
+  assert.equal(first.process.exitCode, null)
+})
+
+for (const switches of [['--acceptance-script='], ['--smoke', '--acceptance-script=some.js']])
+  test(`${switches.join(' ')} is refused before anything is touched`, async () => {
+    const { code, stderr } = await desk.start(switches).end()
+    assert.deepEqual([code, stderr], [1, 'Acceptance requires a script path and cannot run with --smoke.\n'])
+    assert.deepEqual(readdirSync(desk.appData), [])
+  })
+
+test('a profile that cannot be made ready ends the start with its reason', async () => {
+  const legacy = join(desk.appData, 'corvaferrow-ui')
+  writeFileSync(legacy, '')
+  const { code, stderr } = await desk.start(['--demo', desk.acceptance('return null')]).end()
+  assert.deepEqual(
+    [code, stderr],
+    [1, `Corvane profile setup failed: The old profile path is not a directory: ${legacy}\n`],
+  )
+})
+
+test('a smoke run presses everything in the window and writes nothing into the profile', async () => {
+  mkdirSync(join(desk.appData, 'Corvane'))
+  const { code, stdout, stderr } = await desk.start(['--demo', '--smoke']).end()
+  const { pressed, errors } = JSON.parse(stdout.match(/^SMOKE_RESULT (.*)$/m)?.[1] ?? '{}')
+  assert.deepEqual([errors, code], [[], 0], stderr)
+  assert.ok(pressed > 5)
+  assert.deepEqual(readdirSync(join(desk.appData, 'Corvane')), [])
+})
