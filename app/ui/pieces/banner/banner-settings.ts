@@ -17,9 +17,10 @@ const STORED_BANNER_SLOTS = [
 ]
 
 /** Never fails: what is stored and cannot be used counts as not set. */
-export function loadBannerSettings(storage: Storage = localStorage): BannerSettings {
+export function loadBannerSettings(storage?: Storage): BannerSettings {
   try {
-    const stored = JSON.parse(storage.getItem(BANNER_SETTINGS_KEY) ?? 'null')
+    // Reaching for the storage can fail already.
+    const stored = JSON.parse((storage ?? localStorage).getItem(BANNER_SETTINGS_KEY) ?? 'null')
     const settings: BannerSettings = {}
     for (const slot of STORED_BANNER_SLOTS) {
       // Account Settings had another name once.

@@ -103,7 +103,7 @@ function DemonLord() {
         status={<StatusLine state="done">Saved</StatusLine>}
         resourceStrip={
           <>
-            <AreaResourceItem label="Demon Lord keys" value={2} />
+            <AreaResourceItem iconSrc="./resources/AllianceBossKey.png" label="Demon Lord keys" value={2} />
             <AreaResourceItem label="Next key" value="At cap" />
             <AreaResourceItem label="Demon Lord Reset" value={null} />
           </>
