@@ -110,16 +110,15 @@ export function normalizeStoredPolicy(stored: unknown): DailyPolicy {
   if (accessoryMaxSilver !== undefined && !fits(integerIn(0), accessoryMaxSilver))
     throw new Error('Invalid legacy accessory upgrade silver limit.')
   const beforeArenaSwitch = Object.keys(policy).length === 2
-  return validateDailyPolicy({
-    ...(beforeArenaSwitch ? { arenaFarmingEnabled: false } : {}),
-    ...policy,
-    ...(validGlyphPolicy(policy.glyphPolicy) ? standardGlyphsOf(policy.glyphPolicy, policy.glyphEnabled) : {}),
-  })
+  const today = beforeArenaSwitch ? { arenaFarmingEnabled: false, ...policy } : policy
+  if (!validGlyphPolicy(policy.glyphPolicy)) return validateDailyPolicy(today)
+  const glyphPolicy = withStandardGlyphs(policy.glyphPolicy)
+  // A choice that had no switch counts as approved.
+  return validateDailyPolicy({ glyphEnabled: glyphPolicy !== null, ...today, glyphPolicy })
 }
 
-/** Only glyphs of one stat can be chosen any more; a choice that had no switch counts as approved. */
-function standardGlyphsOf({ gearLevel, materialIds }: GlyphPolicy, glyphEnabled: unknown) {
+/** Only glyphs of one stat can be chosen any more. */
+function withStandardGlyphs({ gearLevel, materialIds }: GlyphPolicy): GlyphPolicy | null {
   const standard = materialIds.filter(isStandardGlyph)
-  const remains = standard.length > 0
-  return { glyphPolicy: remains ? { gearLevel, materialIds: standard } : null, glyphEnabled: glyphEnabled ?? remains }
+  return standard.length > 0 ? { gearLevel, materialIds: standard } : null
 }

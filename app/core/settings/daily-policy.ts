@@ -1,5 +1,7 @@
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
-import { integerIn, isRecord, record, textOf } from '../../shared/shape.ts'
+import { anything, fits, integerIn, record, textOf } from '../../shared/shape.ts'
+import { instantOf } from '../../shared/snapshot/utc.ts'
+import { isAccountId } from './account-files.ts'
 
 /** How fresh a read must be before a request may act on its account. */
 export const DAILY_POLICY_FRESH_MS = 30_000
@@ -16,22 +18,17 @@ interface GateOptions {
   freshMs?: number
 }
 
-const members = {
-  pid: integerIn(1, 2 ** 31 - 1),
-  accountId: integerIn(1),
-  sessionId: textOf(1, 128),
-}
-const anyMember = { fault: () => null }
-const identityMembers = record({ pid: anyMember, accountId: anyMember, sessionId: anyMember })
+const outline = record({ pid: anything, sessionId: anything, accountId: anything })
+const processId = integerIn(1, 2 ** 31 - 1)
+const sessionName = textOf(1, 128)
 
 /** Checks only that a request names an account properly, not that the account is there. */
 export function validateDailyPolicyRequest(request: unknown): AccountIdentity {
-  if (!isRecord(request) || identityMembers.fault(request))
-    throw new Error('Daily policy requests must be exactly {pid, sessionId, accountId}.')
-  const { pid, sessionId, accountId } = request as unknown as AccountIdentity
-  if (members.pid.fault(pid)) throw new Error('Daily policy request pid must be an integer in 1..2147483647.')
-  if (members.accountId.fault(accountId)) throw new Error('Daily policy account IDs must be safe positive integers.')
-  if (members.sessionId.fault(sessionId))
+  if (!fits(outline, request)) throw new Error('Daily policy requests must be exactly {pid, sessionId, accountId}.')
+  const { pid, sessionId, accountId } = request
+  if (!fits(processId, pid)) throw new Error('Daily policy request pid must be an integer in 1..2147483647.')
+  if (!isAccountId(accountId)) throw new Error('Daily policy account IDs must be safe positive integers.')
+  if (!fits(sessionName, sessionId))
     throw new Error('Daily policy request sessionId must be a string of 1..128 characters.')
   return { pid, sessionId, accountId }
 }
@@ -43,18 +40,15 @@ export function authorizeDailyPolicyRequest(
 ): AccountIdentity {
   const identity = validateDailyPolicyRequest(request)
   const { pid, sessionId, accountId } = identity
-  const refuse = (code: string, sentence: string): never => {
-    throw new Error(`DAILY_POLICY_${code}: ${sentence}`)
-  }
   const client = clients.get(pid)
-  if (!client) return refuse('CLIENT_UNKNOWN', `no observed client for PID ${pid}; the policy request is refused.`)
+  if (!client) refuse('CLIENT_UNKNOWN', `no observed client for PID ${pid}; the policy request is refused.`)
   if (client.phase !== 'attached')
     refuse(
       'CLIENT_NOT_ATTACHED',
       `the observer for PID ${pid} is "${client.phase}", not attached; the policy request is refused.`,
     )
   if (!client.result?.ok)
-    return refuse(
+    refuse(
       'SNAPSHOT_UNAVAILABLE',
       `PID ${pid} has no successful contract-validated snapshot; the policy request is refused.`,
     )
@@ -68,7 +62,7 @@ export function authorizeDailyPolicyRequest(
     refuse('SESSION_MISMATCH', 'the observation session does not match this client; the policy request is refused.')
   const account = snapshot.state.Account
   if (!account)
-    return refuse(
+    refuse(
       'ACCOUNT_UNAVAILABLE',
       `the validated snapshot for PID ${pid} does not identify an account; the policy request is refused.`,
     )
@@ -87,6 +81,10 @@ export function authorizeDailyPolicyRequest(
   return identity
 }
 
+function refuse(code: string, sentence: string): never {
+  throw new Error(`DAILY_POLICY_${code}: ${sentence}`)
+}
+
 /** Whether an ISO time is recent enough to act on. */
 export function isFreshTime(time: string | null, now: number, freshMs = DAILY_POLICY_FRESH_MS): boolean {
   const age = ageOf(time, now)
@@ -95,7 +93,7 @@ export function isFreshTime(time: string | null, now: number, freshMs = DAILY_PO
 
 /** Milliseconds since an ISO time; not a number when the time is unknown. */
 function ageOf(time: string | null, now: number): number {
-  return now - Date.parse(time ?? '')
+  return now - instantOf(time ?? '')
 }
 
 function ageText(age: number): string {

@@ -16,7 +16,7 @@ export function validGlyphPolicy(value: unknown): value is GlyphPolicy {
 
 /** Glyphs of one stat, of six grades; only these can be chosen. */
 export function isStandardGlyph(id: number): boolean {
-  return fits(integerIn(7001, 7086), id) && id % 10 >= 1 && id % 10 <= 6
+  return fits(glyphId, id) && id % 10 <= 6
 }
 
 const standardGlyphs = where(glyphPolicy, 'a choice of standard glyphs', ({ materialIds }) =>
