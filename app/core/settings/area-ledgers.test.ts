@@ -73,6 +73,7 @@ const cases: [question: keyof typeof questions, what: string, ledger: unknown, a
   ['dungeon', 'too many battles', Array(4097).fill(battle), false],
   ['crypt', 'a battle that ended today', [battle], true],
   ['crypt', "another account's battle", [{ ...battle, baseline: { accountId: 8 } }], false],
+  ['crypt', 'a battle of no known account before one that ended', [{ ...battle, baseline: null }, battle], true],
   ['crypt', 'a settled battle', [{ ...battle, settlement: {} }], false],
   ['crypt', 'an unknown result', [{ ...battle, finish: { ...battle.finish, resultType: 0 } }], false],
   ['potion', 'an open mix', potion, { id: 3, deadline: Date.parse('2026-11-16T00:00:00Z') }],

@@ -1,7 +1,7 @@
 import { type DoomTowerPolicy, doomTowerDefaults, doomTowerPolicy } from '../../shared/settings/doom-tower.ts'
+import { fits, integerIn } from '../../shared/shape.ts'
 import { instantOf } from '../../shared/snapshot/utc.ts'
 import { lastMidnight, utcDay } from '../../shared/utc-days.ts'
-import { isAccountId } from './account-files.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { PublishedPolicyStore } from './published-policy-store.ts'
 import { validator } from './validator.ts'
@@ -9,6 +9,7 @@ import { validator } from './validator.ts'
 const REFUSAL = 'Invalid Doom Tower policy.'
 const HARD_FIRST = [2, 1]
 const ROOM_LOCK_MS = 48 * 3_600_000
+const stageId = integerIn(1)
 
 /** What the engine remembers of secret rooms. */
 interface RoomLedger {
@@ -61,7 +62,7 @@ function withLaterSwitches(stored: Record<string, unknown>): unknown {
 }
 
 function triedOn(day: string, { days }: RoomLedger): boolean {
-  return days.some(row => row.utcDay === day && isAccountId(row.stageId) && [1, 2].includes(row.difficulty))
+  return days.some(row => row.utcDay === day && fits(stageId, row.stageId) && [1, 2].includes(row.difficulty))
 }
 
 /** Not a number when any of the times is none: then they prove nothing. */

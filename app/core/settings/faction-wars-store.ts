@@ -7,7 +7,7 @@ import { validator } from './validator.ts'
 const REFUSAL = 'Invalid Faction Wars policy for this account.'
 
 interface CryptBattle extends ReplayedBattle {
-  baseline: { accountId: number }
+  baseline?: { accountId: number } | null
   settlement?: unknown
   retiredKeys?: unknown
   finish?: { battleId: string; stageId: number; resultType: number } | null
@@ -31,7 +31,7 @@ export class FactionWarsStore extends PartialSettingsStore<FactionWarsPolicy> {
   pendingFinish(accountId: number, now: number): boolean {
     return this.#battles.hasPendingFinish(accountId, now, ({ baseline, settlement, retiredKeys, finish }) => {
       const open = (settlement ?? retiredKeys ?? null) === null
-      return open && baseline.accountId === accountId && fits(battleResult, finish?.resultType)
+      return open && baseline?.accountId === accountId && fits(battleResult, finish?.resultType)
     })
   }
 }

@@ -56,10 +56,10 @@ export class GearSellStore {
   }
 
   importFile(accountId: number, sourcePath: unknown, now = Date.now()): GearSellPolicy {
-    const { enabled } = this.settings(accountId)
     if (typeof sourcePath !== 'string' || sourcePath.trim() === '') throw new Error('Sell file path is required.')
     const text = sellFileText(sourcePath)
     const summary = validateRslXtenderSellSetup(text)
+    const { enabled } = this.settings(accountId)
     writeDurably(this.#sellFilePath(accountId), withoutByteOrderMark(text))
     return this.#savePolicy(accountId, {
       enabled,
@@ -161,7 +161,7 @@ function historyFrom(stored: unknown): GearSellHistoryRow[] {
 }
 
 function historyRow(item: Partial<GearSellHistoryRow>, at: string) {
-  const { id, location, rankId, rarity, slot, primary, secondaries, sellPrice, sold, reason = '' } = item
+  const { id, location, rankId, rarity, slot, primary, secondaries, sellPrice, sold, reason } = item
   return {
     at,
     id,
@@ -173,6 +173,6 @@ function historyRow(item: Partial<GearSellHistoryRow>, at: string) {
     secondaries: Array.isArray(secondaries) ? secondaries : [],
     sellPrice,
     sold: Boolean(sold),
-    reason: String(reason),
+    reason: String(reason ?? ''),
   } as GearSellHistoryRow
 }

@@ -1,4 +1,4 @@
-import { fits, integerIn, isRecord, list, nullable, oneOf } from '../../shared/shape.ts'
+import { boolean, fits, having, integerIn, isRecord, list, nullable, oneOf } from '../../shared/shape.ts'
 import { messageOf } from '../engine/message-of.ts'
 
 export const SUPPORTED_VERSION = 3
@@ -90,11 +90,13 @@ const RULE_MEMBERS = new Set([
   'description',
 ])
 
-const rarity = integerIn(1, 6)
+const rarityList = list(integerIn(1, 6))
 const minRank = nullable(integerIn(1, 6))
 const maxRank = integerIn(0, 6)
 const level = nullable(integerIn(0, 16))
 const levelComparison = oneOf('le', 'eq', 'ge')
+const minCount = integerIn(1)
+const statEntry = having({ kind: integerIn(1, 18), absolute: boolean })
 
 function checkRule(rule: unknown, place: string): void {
   demand(isRecord(rule), `Rule must be an object in ${place}.`)
@@ -104,7 +106,7 @@ function checkRule(rule: unknown, place: string): void {
   const { min_rank = null, max_rank, min_level = null, max_level = null, level_op } = rule
   demand(typeof enabled === 'boolean', `Rule 'enabled' must be boolean in ${place}.`)
   demand(Array.isArray(rarities), `Rule missing 'rarities' array in ${place}.`)
-  demand(fits(list(rarity), rarities), `Invalid rarity value in ${place}.`)
+  demand(fits(rarityList, rarities), `Invalid rarity value in ${place}.`)
   demand(fits(maxRank, max_rank), `Rule missing valid 'max_rank' (0..6) in ${place}.`)
   demand(fits(minRank, min_rank), `Rule has invalid 'min_rank' in ${place}.`)
   demand(fits(level, min_level), `Rule has invalid 'min_level' in ${place}.`)
@@ -114,7 +116,10 @@ function checkRule(rule: unknown, place: string): void {
     `Rule 'level_op' requires 'le', 'eq', or 'ge' and a valid 'max_level' in ${place}.`,
   )
   demand(Array.isArray(primary), `Rule 'primary' must be an array in ${place}.`)
-  demand(primary.every(isStatEntry), `Invalid stat entry in ${place}.primary.`)
+  demand(
+    primary.every(entry => fits(statEntry, entry)),
+    `Invalid stat entry in ${place}.primary.`,
+  )
   demand(Array.isArray(groups), `Rule 'sub_groups' must be an array in ${place}.`)
   for (const group of groups) checkSubGroup(group, `${place}.sub_groups`)
 }
@@ -124,10 +129,9 @@ function checkSubGroup(group: unknown, place: string): void {
   const { mode, members, min_count } = group
   demand(mode === 'lacks' || mode === 'has', `Unsupported sub-group mode '${mode}' in ${place}.`)
   demand(Array.isArray(members), `Sub-group missing members array in ${place}.`)
-  demand(members.every(isStatEntry), `Invalid stat entry in ${place}.members.`)
-  demand(fits(integerIn(1), min_count), `Sub-group missing valid min_count (>= 1) in ${place}.`)
-}
-
-function isStatEntry(entry: unknown): boolean {
-  return isRecord(entry) && fits(integerIn(1, 18), entry.kind) && typeof entry.absolute === 'boolean'
+  demand(
+    members.every(entry => fits(statEntry, entry)),
+    `Invalid stat entry in ${place}.members.`,
+  )
+  demand(fits(minCount, min_count), `Sub-group missing valid min_count (>= 1) in ${place}.`)
 }
