@@ -29,15 +29,21 @@ test('a folder is copied once and never overwritten', () => {
   assert.equal(log.length, 1)
 })
 
-test('rows that only the write-ahead log holds come along', () => {
-  const old = new DatabaseSync(join(folder, 'old', 'days.sqlite'))
-  old.exec('PRAGMA journal_mode = WAL; CREATE TABLE days (day TEXT); INSERT INTO days VALUES (1)')
-  assert.equal(copy('days.sqlite'), true)
-  old.close()
-  const copied = new DatabaseSync(join(folder, 'profile', 'days.sqlite'))
-  assert.equal(copied.prepare('SELECT count(*) AS rows FROM days').get()?.rows, 1)
-  copied.close()
-})
+for (const [journal, unfinished] of [
+  ['WAL', ''],
+  // More than the cache holds, so that a part of it already stands in the file.
+  ['DELETE', 'PRAGMA cache_size = 1; BEGIN; UPDATE days SET day = randomblob(1e5)'],
+] as const)
+  test(`a database that was left in ${journal} mode comes with what was committed, and nothing else`, () => {
+    const old = new DatabaseSync(join(folder, 'old', 'days.sqlite'))
+    old.exec(`PRAGMA journal_mode = ${journal}; CREATE TABLE days (day); INSERT INTO days VALUES (zeroblob(1e5))`)
+    old.exec(unfinished)
+    assert.equal(copy('days.sqlite'), true)
+    old.close()
+    const copied = new DatabaseSync(join(folder, 'profile', 'days.sqlite'))
+    assert.equal(copied.prepare('SELECT day = zeroblob(1e5) AS kept FROM days').get()?.kept, 1)
+    copied.close()
+  })
 
 test('a copy that breaks off leaves nothing and is made again', () => {
   writeFileSync(join(folder, 'old', 'days.sqlite'), 'rows')

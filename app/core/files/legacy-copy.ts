@@ -22,8 +22,9 @@ export function migrateLegacyData(
   log: (line: string) => void = console.error,
 ): boolean {
   if (existsSync(destination) || !existsSync(legacy)) return false
-  // Committed rows of a database can still stand in its write-ahead log, which has to be there before it.
-  const parts = ['-wal', ''].filter(suffix => existsSync(legacy + suffix))
+  // Without its log, a database would lose committed rows or keep half a write; so the log has to be there first.
+  const logs = ['-wal', '-journal'].filter(suffix => existsSync(legacy + suffix))
+  const parts = [...logs, '']
   const beside = (suffix: string) => `${destination}.copying${suffix}`
   try {
     mkdirSync(dirname(destination), { recursive: true })
@@ -36,7 +37,8 @@ export function migrateLegacyData(
     log(`resource-history: migrated legacy state from ${legacy} to ${destination}`)
     return true
   } catch (error) {
-    for (const left of [...parts.map(beside), `${destination}-wal`]) rmSync(left, { recursive: true, force: true })
+    for (const left of [...parts.map(beside), ...logs.map(suffix => destination + suffix)])
+      rmSync(left, { recursive: true, force: true })
     log(
       `resource-history: legacy state migration from ${legacy} failed (${(error as Error).message}); starting fresh at ${destination}`,
     )
