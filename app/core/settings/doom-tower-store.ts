@@ -1,3 +1,4 @@
+import { difficulty, HARD, NORMAL } from '../../shared/settings/difficulty.ts'
 import { type DoomTowerPolicy, doomTowerDefaults, doomTowerPolicy } from '../../shared/settings/doom-tower.ts'
 import { fits, integerIn } from '../../shared/shape.ts'
 import { instantOf } from '../../shared/snapshot/utc.ts'
@@ -7,7 +8,7 @@ import { PublishedPolicyStore } from './published-policy-store.ts'
 import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid Doom Tower policy.'
-const HARD_FIRST = [2, 1]
+const HARD_FIRST = [HARD, NORMAL]
 const ROOM_LOCK_MS = 48 * 3_600_000
 const stageId = integerIn(1)
 
@@ -62,7 +63,7 @@ function withLaterSwitches(stored: Record<string, unknown>): unknown {
 }
 
 function triedOn(day: string, { days }: RoomLedger): boolean {
-  return days.some(row => row.utcDay === day && fits(stageId, row.stageId) && [1, 2].includes(row.difficulty))
+  return days.some(row => row.utcDay === day && fits(stageId, row.stageId) && fits(difficulty, row.difficulty))
 }
 
 /** Not a number when any of the times is none: then they prove nothing. */

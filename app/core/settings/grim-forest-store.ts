@@ -1,3 +1,4 @@
+import { HARD } from '../../shared/settings/difficulty.ts'
 import { type GrimForestPolicy, grimForestDefaults, grimForestPolicy } from '../../shared/settings/grim-forest.ts'
 import { PublishedPolicyStore } from './published-policy-store.ts'
 import { validator } from './validator.ts'
@@ -22,7 +23,7 @@ export class GrimForestStore extends PublishedPolicyStore<GrimForestPolicy> {
 function withLaterChoices(stored: Record<string, unknown>): unknown {
   const choosesCurrency = Object.hasOwn(stored, 'vendorGoldEnabled') || Object.hasOwn(stored, 'vendorCoinsEnabled')
   return {
-    preferredDifficulty: 2,
+    preferredDifficulty: HARD,
     prioritizeGrimCrowns: false,
     championPickPriority: 'first-five',
     ...(choosesCurrency ? {} : { vendorGoldEnabled: true, vendorCoinsEnabled: true }),

@@ -1,13 +1,11 @@
-import { boolean, type Infer, oneOf, record } from '../shape.ts'
-
-const NORMAL = 1
-const HARD = 2
+import { boolean, type Infer, record } from '../shape.ts'
+import { difficulty, HARD } from './difficulty.ts'
 
 export const cursedCityPolicy = record({
   /** The area's switch in the Run order. */
   enabled: boolean,
   /** The difficulty taken first. */
-  preferredDifficulty: oneOf(NORMAL, HARD),
+  preferredDifficulty: difficulty,
   /** Fights Amius when three Eclipse Keys have opened the Eclipse Tower. */
   amiusEnabled: boolean,
   /** Favours the shortest ways to Eclipse Keys, whose stages need `doubleBossEnabled`. */

@@ -1,13 +1,11 @@
-import { boolean, type Infer, integerIn, list, nullable, oneOf, record } from '../shape.ts'
-
-const NORMAL = 1
-const HARD = 2
+import { boolean, type Infer, integerIn, list, nullable, record } from '../shape.ts'
+import { difficulty } from './difficulty.ts'
 
 export const MAX_SILVER_TARGETS = 3
 
 export const doomTowerPolicy = record({
   /** The order in which gold keys take the difficulties; null takes Hard first. */
-  difficultyOrder: nullable(list(oneOf(NORMAL, HARD), { min: 2, max: 2, distinct: true })),
+  difficultyOrder: nullable(list(difficulty, { min: 2, max: 2, distinct: true })),
   /** The area's switch in the Run order: the two below do nothing without it. */
   progressionEnabled: boolean,
   /** Repeats bosses with silver keys. */

@@ -1,9 +1,8 @@
 import { boolean, type Infer, integerIn, list, oneOf, record, where } from '../shape.ts'
+import { HARD, NORMAL } from './difficulty.ts'
 
 /** Takes the highest cleared stage, Hard preferred; its stage number is 0. */
 export const AUTOMATIC = 0
-const NORMAL = 1
-const HARD = 2
 
 const cryptRule = where(
   record({

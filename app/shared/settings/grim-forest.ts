@@ -1,13 +1,11 @@
 import { boolean, type Infer, oneOf, record } from '../shape.ts'
-
-const NORMAL = 1
-const HARD = 2
+import { difficulty, HARD } from './difficulty.ts'
 
 export const grimForestPolicy = record({
   /** The area's switch in the Run order. */
   enabled: boolean,
   /** The difficulty taken first. */
-  preferredDifficulty: oneOf(NORMAL, HARD),
+  preferredDifficulty: difficulty,
   /** Favours open crown defenders and the shortest known ways to the remaining Grim Crowns. */
   prioritizeGrimCrowns: boolean,
   mimicsEnabled: boolean,
