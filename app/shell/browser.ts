@@ -27,15 +27,14 @@ export async function startBrowser(options: WindowOptions, folder: string): Prom
     const lastWords = keepLastLine(child.stderr as Readable)
     const exitCode = exitOf(child)
     const pipe = new DebuggingPipe(child.stdio[4] as Readable, child.stdio[3] as Writable)
-    const answer = pipe.send('Browser.getVersion').then(
+    const outcome = await pipe.send('Browser.getVersion').then(
       () => 'alive' as const,
       () => exitCode,
     )
-    const outcome = await answer
     if (outcome === 'alive') return { pipe, ended: exitCode.then(() => {}), close: () => close(child, pipe, exitCode) }
     // Code 0 without an answer: another browser still had the folder and was asked to open the window.
     if (outcome !== 0 || Date.now() > giveUp)
-      throw new Error(`${program} ended at once with code ${outcome}. ${lastWords()}`.trim())
+      throw new Error(`${program} did not start (${outcome}). ${lastWords()}`.trim())
     await delay(100)
   }
 }
@@ -79,7 +78,8 @@ function browserArguments(options: WindowOptions, folder: string): string[] {
     ...(headless ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
     ...(options.backgroundThrottling ? [] : fullRateInBackground),
     ...(options.developerTools ? ['--remote-debugging-port=0'] : []),
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // The browser has no sandbox for root; the second keeps it from complaining over the page.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ...quietBrowser,
   ]
 }

@@ -1,21 +1,36 @@
-import type { AppWindow, OpenFileDialog, SaveFileDialog, WarningBox } from './platform.ts'
+import { sep } from 'node:path'
+import { showWarningBox } from './over-page.ts'
+import type { OpenFileDialog, SaveFileDialog, WarningBox } from './platform.ts'
+import { queuedAnswers } from './queued-answers.ts'
+import { askForFile, type FileQuestion, showErrorBox } from './system-dialogs.ts'
 import type { BrowserWindow } from './window.ts'
 
+/** Everything that asks the operator a question outside the page. */
 export class Dialogs {
-  constructor(_installed: boolean) {}
+  readonly #queued: ReturnType<typeof queuedAnswers>
+
+  constructor(installed: boolean) {
+    this.#queued = queuedAnswers(installed)
+  }
+
   showError(title: string, text: string): void {
-    console.error(`${title}\n${text}`)
+    if (!this.#queued) showErrorBox(title, text)
   }
-  async warn(_window: BrowserWindow, box: WarningBox): Promise<number> {
-    return box.cancel
+
+  async warn(window: BrowserWindow, box: WarningBox): Promise<number> {
+    return this.#queued ? this.#queued(box.message) : showWarningBox(await window.page(), box)
   }
-  async openFile(_dialog: OpenFileDialog, _owner: AppWindow | null): Promise<string | null> {
-    return null
+
+  openFile({ title, filter, startFolder }: OpenFileDialog, owner: BrowserWindow | null): Promise<string | null> {
+    return this.#ask({ title, filter, save: false, start: startFolder && startFolder + sep }, owner)
   }
-  async saveFile(_dialog: SaveFileDialog, _owner: AppWindow | null): Promise<string | null> {
-    return null
+
+  saveFile({ title, filter, defaultPath }: SaveFileDialog, owner: BrowserWindow | null): Promise<string | null> {
+    return this.#ask({ title: title ?? 'Save as', filter, save: true, start: defaultPath }, owner)
   }
-  async openFolder(_folder: string): Promise<string> {
-    return ''
+
+  async #ask(question: FileQuestion, owner: BrowserWindow | null): Promise<string | null> {
+    if (this.#queued) return this.#queued(question.title)
+    return owner ? owner.whileCovered(signal => askForFile(question, signal)) : askForFile(question)
   }
 }

@@ -14,6 +14,7 @@ import type {
   WindowOptions,
 } from './platform.ts'
 import type { ServeScheme } from './requests.ts'
+import { openFolder } from './system-dialogs.ts'
 import { BrowserWindow } from './window.ts'
 
 export function createShell(): Shell {
@@ -77,6 +78,8 @@ class DesktopShell extends EventEmitter<ShellEvents> implements Shell {
       this.#windows = this.#windows.filter(open => open !== window)
       if (this.#windows.length === 0) this.emit('allWindowsClosed')
     })
+    // A headless run reports its failures itself.
+    if (!options.headless) window.loaded.catch(error => this.#reportEmptyWindow(window, error))
     return window
   }
 
@@ -93,20 +96,28 @@ class DesktopShell extends EventEmitter<ShellEvents> implements Shell {
   }
 
   chooseFile(dialog: OpenFileDialog, owner: AppWindow | null): Promise<string | null> {
-    return this.#dialogs.openFile(dialog, owner)
+    return this.#dialogs.openFile(dialog, owner as BrowserWindow | null)
   }
 
   chooseSavePath(dialog: SaveFileDialog, owner: AppWindow | null): Promise<string | null> {
-    return this.#dialogs.saveFile(dialog, owner)
+    return this.#dialogs.saveFile(dialog, owner as BrowserWindow | null)
   }
 
   openFolder(folder: string): Promise<string> {
-    return this.#dialogs.openFolder(folder)
+    return openFolder(folder)
   }
 
   #ownFolder(): string {
     if (!this.#userData) throw new Error('The user-data folder is not set yet.')
     return this.#userData
+  }
+
+  #reportEmptyWindow(window: AppWindow, { message }: Error): void {
+    // The operator was faster than the page.
+    if (window.destroyed) return
+    this.exitCode = 1
+    console.error(`Corvane cannot show its window. ${message}`)
+    this.showErrorBox('Corvane cannot show its window', message)
   }
 
   async #quit(): Promise<void> {
