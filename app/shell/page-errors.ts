@@ -10,7 +10,7 @@ export async function watchPageErrors(pipe: DebuggingPipe, send: Send, report: (
     if (type === 'error') report(args.map(argumentText).join(' '))
   })
   pipe.on('Log.entryAdded', ({ entry: { level, text, url } }) => {
-    if (level === 'error') report(url ? `${text} (${url})` : text)
+    if (level === 'error' && !refusedWindow.test(text)) report(url ? `${text} (${url})` : text)
   })
   await send('Log.enable')
 }
@@ -18,3 +18,6 @@ export async function watchPageErrors(pipe: DebuggingPipe, send: Send, report: (
 function argumentText({ value, description }: Protocol.Runtime.RemoteObject): string {
   return description ?? String(value)
 }
+
+/** What the browser says when it keeps the page from opening a window, as it should. */
+const refusedWindow = /^Blocked opening .* in a new window/

@@ -1,0 +1,161 @@
+import assert from 'node:assert/strict'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { after, before, beforeEach, test } from 'node:test'
+import { setTimeout as delay } from 'node:timers/promises'
+import { showWarningBox } from './over-page.ts'
+import { openTestWindow, type TestWindow } from './test-window.ts'
+
+const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
+const files = {
+  'index.html': `<!doctype html><title>Page</title><script type="module" src="/main.js"></script>
+    <a id="out" href="https://example.com/" target="_blank">out</a><a id="away" href="https://example.com/">away</a>`,
+  'main.js': 'globalThis.parts = import("./part.js")',
+  'part.js': 'export const name = "part"',
+  'corvane.ico': 'icon',
+}
+let shown: TestWindow
+const run = (body: string) => shown.window.run(body)
+
+before(async () => {
+  const headers = { 'content-type': 'image/svg+xml' }
+  shown = await openTestWindow(files, undefined, {
+    'corva-art': async url => ({ status: 200, headers, body: url === 'corva-art://banner/7' ? svg : '' }),
+  })
+  writeFileSync(join(shown.folder, 'secret.txt'), 'secret')
+})
+after(() => shown.end())
+beforeEach(() => {
+  shown.errors.length = 0
+})
+
+test('the page gets its files and pictures, and nothing from elsewhere', async () => {
+  const survey = `
+    const status = url => fetch(url).then(reply => reply.status, () => 'refused')
+    const width = src => new Promise(resolve => {
+      const picture = new Image()
+      picture.onload = () => resolve(picture.width)
+      picture.onerror = () => resolve('refused')
+      picture.src = src
+    })
+    return Promise.all([
+      (await parts).name, status('/corvane.ico'), status('/none.js'), status('/..%2Fsecret.txt'),
+      status('https://example.com/'), width('corva-art://banner/7'), width('corva-art://banner/8'),
+    ])`
+  assert.deepEqual(await run(survey), ['part', 200, 404, 404, 'refused', 7, 'refused'])
+})
+
+const ways = {
+  'a link': 'away.click()',
+  'a link to another window': 'out.click()',
+  'a script': 'location = "https://example.com/"',
+  'a script to a file': 'location = "/part.js"',
+  'a script to an empty page': 'location = "about:blank"',
+  'a page of its own making': 'location = URL.createObjectURL(new Blob(["page"], { type: "text/html" }))',
+  'another program': 'location = "mailto:a@example.com"',
+  'a new window': 'if (window.open("/index.html")) throw new Error("opened")',
+}
+for (const [name, script] of Object.entries(ways))
+  test(`${name} leads nowhere, without a word`, async () => {
+    await run(`globalThis.stayed = ${JSON.stringify(name)}; ${script}`)
+    await run('await new Promise(resolve => setTimeout(resolve, 50))')
+    assert.deepEqual(await run('return [stayed, location.href]'), [name, shown.window.pageUrl])
+    const { targetInfos } = await (await shown.window.page()).send('Target.getTargets')
+    assert.equal(targetInfos.filter(({ type }) => type === 'page').length, 1)
+    assert.deepEqual(shown.errors, [])
+  })
+
+test('a window that the operator opens from a link is closed again', async () => {
+  const { send } = await shown.window.page()
+  const [x, y] = (await run('const { x, y } = away.getBoundingClientRect(); return [x + 2, y + 2]')) as number[]
+  const control = 2
+  for (const type of ['mousePressed', 'mouseReleased'] as const)
+    await send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, modifiers: control } as never)
+  const pages = async () => (await send('Target.getTargets')).targetInfos.filter(({ type }) => type === 'page').length
+  while ((await pages()) === 1) await delay(5)
+  while ((await pages()) > 1) await delay(5)
+})
+
+test('a script run in the page answers nothing, null or its failure', async () => {
+  assert.equal(await run('await null // the end'), undefined)
+  assert.equal(await run('return null'), null)
+  await assert.rejects(run('throw new RangeError("too\\nfar")'), { name: 'RangeError', message: 'too\nfar' })
+  await assert.rejects(run('return )'), { name: 'SyntaxError' })
+})
+
+test('uncaught errors, error messages and failed loads are reported', async () => {
+  await run(`
+    setTimeout(() => { throw new Error('uncaught') })
+    console.error('told', 7)
+    await fetch('/none.js')
+    await new Promise(resolve => setTimeout(resolve, 20))`)
+  for (const trace of [/Error: uncaught/, /^told 7$/m, /404.*none\.js/]) assert.match(shown.errors.join('\n'), trace)
+})
+
+test('the window is placed, maximized and put back', async () => {
+  const { window } = shown
+  const bounds = { x: 100, y: 50, width: 800, height: 600 }
+  await window.setBounds(bounds)
+  assert.deepEqual(await window.workArea(), { x: 0, y: 0, width: 1920, height: 1040 })
+  await window.maximize()
+  assert.deepEqual([await window.isMaximized(), await window.normalBounds()], [true, bounds])
+  await window.unmaximize()
+  assert.deepEqual([await window.isMaximized(), await window.normalBounds()], [false, bounds])
+})
+
+test('minimizing and restoring are told', async () => {
+  const { window } = shown
+  const { send } = await window.page()
+  const { windowId } = await send('Browser.getWindowForTarget')
+  for (const [event, windowState] of [
+    ['minimize', 'minimized'],
+    ['restore', 'normal'],
+  ] as const) {
+    const told = new Promise<void>(resolve => window.once(event, resolve))
+    await send('Browser.setWindowBounds', { windowId, bounds: { windowState } })
+    await told
+  }
+})
+
+test('a warning box answers to the keyboard, never to the page', async () => {
+  const page = await shown.window.page()
+  const box = {
+    title: 'Corvane',
+    message: 'End <b>it</b>?',
+    buttons: ['Cancel', 'End', 'Later'],
+    default: 1,
+    cancel: 0,
+  }
+  const press = async (key: string, code: number) => {
+    for (const type of ['rawKeyDown', 'char', 'keyUp'] as const)
+      await page.send('Input.dispatchKeyEvent', {
+        type,
+        key,
+        code: key,
+        windowsVirtualKeyCode: code,
+        text: type === 'char' ? '\r' : undefined,
+      })
+  }
+  const answers: unknown[] = []
+  for (const keys of [
+    [['Enter', 13]],
+    [['Escape', 27]],
+    [
+      ['Tab', 9],
+      ['Enter', 13],
+    ],
+  ] as [string, number][][]) {
+    const answer = showWarningBox(page, box)
+    await run(`
+      await new Promise(requestAnimationFrame)
+      const host = document.documentElement.lastElementChild
+      if (host.shadowRoot) throw new Error('The page can reach into the box.')
+      for (const type of ['click', 'cancel', 'keydown'])
+        host.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), { key: 'Enter' }))
+      out.focus()`)
+    for (const [key, code] of keys) await press(key, code)
+    answers.push(await answer)
+  }
+  assert.deepEqual(answers, [1, 0, 2])
+  assert.equal(await run('return document.documentElement.children.length'), 2)
+})
