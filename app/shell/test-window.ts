@@ -37,7 +37,7 @@ export async function openTestWindow(
 }
 
 export function testWindowOptions(pageFolder: string, files: Record<string, string>): WindowOptions {
-  mkdirSync(pageFolder)
+  mkdirSync(pageFolder, { recursive: true })
   for (const [name, content] of Object.entries(files)) writeFileSync(join(pageFolder, name), content)
   return {
     title: 'Corvane',
