@@ -65,7 +65,7 @@ function Fights() {
         columns={[
           {
             heading: 'Result',
-            cell: ({ result }) => <Word state={result === 'win' ? 'done' : 'failed'}>{result}</Word>,
+            cell: ({ result }) => <Word state={result === 'win' ? 'done' : 'missed'}>{result}</Word>,
           },
           { heading: 'Opponent', cell: ({ opponent }) => opponent },
           { heading: 'Power', cell: ({ power }) => power, figures: true },
