@@ -1,5 +1,5 @@
+import names from '../../app/shared/resource-names.json' with { type: 'json' }
 import type { ResourceBalance } from '../../app/shared/snapshot/snapshot.ts'
-import names from '../../app/ui/words/resource-names.json' with { type: 'json' }
 import type { Chance } from './chance.ts'
 import { HOUR, MINUTE } from './clock.ts'
 

@@ -1,6 +1,6 @@
+import internalNames from '../../shared/resource-names.json' with { type: 'json' }
 import { resourceDisplayName } from './resource-labels.ts'
 import overrides from './resource-name-overrides.json' with { type: 'json' }
-import internalNames from './resource-names.json' with { type: 'json' }
 
 /** The game's own names of its resources, by resource type id in decimal digits. */
 export type ResourceNameTable = Record<string, string>
