@@ -1,6 +1,5 @@
 import type { QuestObjective, QuestRow } from '../../shared/snapshot/quests.ts'
-
-const DAY_MS = 86_400_000
+import { nextMidnight } from '../../shared/utc-days.ts'
 
 /** What the objective must say: each member one of the given values. Members that are not named do not matter. */
 type Objective = { [Member in keyof QuestObjective]?: QuestObjective[Member] | QuestObjective[Member][] }
@@ -134,9 +133,8 @@ export function isAdvancedMilestone({ CategoryId, AdvancedDailyTypeId, Prototype
 
 /** Those that end at the next 00:00 UTC; null when the deadline of one of them is unknown. */
 export function todaysAdvancedQuests(quests: QuestRow[], now: number): QuestRow[] | null {
-  const nextMidnight = (Math.floor(now / DAY_MS) + 1) * DAY_MS
   const advanced = quests.filter(quest => quest.CategoryId === 16 && !isAdvancedMilestone(quest))
   const deadlines = advanced.map(quest => Date.parse(quest.TimeDeadlineUtc ?? ''))
   if (deadlines.some(Number.isNaN)) return null
-  return advanced.filter((_, index) => deadlines[index] === nextMidnight)
+  return advanced.filter((_, index) => deadlines[index] === nextMidnight(now))
 }

@@ -81,6 +81,7 @@ const lines: Record<string, string | null> = {
   'gem-mine: settled collected=0': 'Gem mine has no gems ready to collect.',
   'gem-mine: settled collected=1': 'Collected 1 gem from the mine.',
   'gem-mine: settled collected=12': 'Collected 12 gems from the mine.',
+  'gem-mine: settled collected=01': 'Collected 01 gems from the mine.',
   'classic-arena-weekly: collected amount=2': null,
   'tag-arena-weekly: collected amount=2': 'Collected 2 Gold Bars from the weekly Tag Team Arena reward.',
   'game-readback: operation=classic-arena-bastion outcome=Ready reads=2 discarded=0 elapsedMs=900':

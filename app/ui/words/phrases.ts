@@ -4,7 +4,7 @@ export type Count = number | string
 
 /** "1 key", "2 keys". */
 export function counted(count: Count, noun: string): string {
-  return `${count} ${noun}${Number(count) === 1 ? '' : 's'}`
+  return `${count} ${noun}${String(count) === '1' ? '' : 's'}`
 }
 
 export function sentences(...parts: (string | false)[]): string {
