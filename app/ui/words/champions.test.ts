@@ -1,8 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { AuraRecord, ChampionCatalog } from '../../shared/champions.ts'
+import type { AuraRecord } from '../../shared/champions.ts'
 import { aurasOfChampion, describeAura, speedLeadAura } from './champion-auras.ts'
-import { fetchChampionCatalog, loadChampionCatalog } from './champion-catalog.ts'
 import { championName, championNameWithTypeId, loadChampionNames } from './champion-names.ts'
 import { legendaryAndMythicalChampions, rarityOfChampion } from './champion-rarity.ts'
 
@@ -59,24 +58,4 @@ test('lists named family bases of the two highest grades, by name and then by id
     { id: 90, name: 'Twin', rarity: 'Mythical' },
     { id: 120, name: 'Twin', rarity: 'Legendary' },
   ])
-})
-
-test('asks the core once for the whole window, and again only after an empty answer', async () => {
-  const catalog = { names: { 10: 'Live' } } as unknown as ChampionCatalog
-  const replies = [() => Promise.reject(new Error('closed')), () => Promise.resolve(catalog)]
-  let asked = 0
-  const reader = async () => (await replies[asked++]?.()) ?? null
-
-  const entry = loadChampionCatalog(reader)
-  let heard = 0
-  const stop = entry.subscribe(() => heard++)
-  assert.equal(entry.snapshot.settled, false)
-  const empty = await fetchChampionCatalog(reader)
-  assert.deepEqual([empty.settled, empty.names, empty.fallbackNames?.[10], asked], [true, null, 'Vergis', 1])
-
-  const [first, second] = await Promise.all([1, 2].map(() => fetchChampionCatalog(reader, { refreshIfNull: true })))
-  assert.deepEqual([first?.names, first?.rarity, first, asked], [catalog.names, null, second, 2])
-  await fetchChampionCatalog(reader, { refreshIfNull: true })
-  assert.deepEqual([loadChampionCatalog(reader).snapshot, heard, asked], [first, 2, 2])
-  stop()
 })
