@@ -55,9 +55,9 @@ export function buildDailyQuestRows(reading: DailyQuestReading): DailyQuestRow[]
   const withheld = isWithheld(reading)
   const capturedAt = Date.parse(snapshot?.captured_utc ?? '')
   return quests.filter(isDailyQuest).map(quest => {
-    const settled = !withheld && quest.StateId === 20 && isCurrentDeadline(quest.TimeDeadlineUtc, capturedAt, now)
+    const workable = !withheld && quest.StateId === 20 && isCurrentDeadline(quest.TimeDeadlineUtc, capturedAt, now)
     return {
-      status: statusOf(quest, settled),
+      status: statusOf(quest, workable),
       deadline: quest.TimeDeadlineUtc,
       anchorId: DAILY_QUEST_HANDLERS[quest.PrototypeId]?.anchorId ?? null,
     }
@@ -69,10 +69,10 @@ function isDailyQuest({ CategoryId, PeriodicQuestGroupId }: QuestRow): boolean {
   return CategoryId === 3 && (PeriodicQuestGroupId === null || PeriodicQuestGroupId === 1)
 }
 
-function statusOf(quest: QuestRow, settled: boolean): DailyQuestStatus {
+function statusOf(quest: QuestRow, workable: boolean): DailyQuestStatus {
   if (isDailyQuestComplete(quest)) return 'complete'
   if (!hasProvenShape(quest)) return 'unsupported'
-  return settled && quest.Objectives[0]?.CurrentPoints != null ? 'supported' : 'held'
+  return workable && quest.Objectives[0]?.CurrentPoints != null ? 'supported' : 'held'
 }
 
 function isWithheld({ snapshot, runs, pid, attached, sampleAge, freshness }: DailyQuestReading): boolean {
