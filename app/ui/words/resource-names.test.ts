@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { GLYPH_BY_MATERIAL, glyphLabel, glyphMaterialsOf } from './glyph-materials.ts'
-import { resourceDisplayName } from './resource-labels.ts'
+import { resourceDisplayName } from './resource-display-name.ts'
 import {
   isResourceShown,
   RESOURCE_ICONS,

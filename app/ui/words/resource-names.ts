@@ -1,5 +1,5 @@
 import internalNames from '../../shared/resource-names.json' with { type: 'json' }
-import { resourceDisplayName } from './resource-labels.ts'
+import { resourceDisplayName } from './resource-display-name.ts'
 import overrides from './resource-name-overrides.json' with { type: 'json' }
 
 /** The game's own names of its resources, by resource type id in decimal digits. */
