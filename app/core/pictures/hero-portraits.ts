@@ -53,12 +53,11 @@ export class HeroPortraits {
       if (!reply) continue
       const sent = this.#bindings.isCurrent(binding) ? portraitsOf(binding, reply.body) : null
       if (!sent) break
-      await Promise.all(
-        batch.map(async baseId => {
-          const address = await this.#keep(baseId, sent[baseId])
-          if (address) portraits[baseId] = address
-        }),
-      )
+      const addresses = await Promise.all(batch.map(baseId => this.#store(baseId, sent[baseId])))
+      for (const [index, baseId] of batch.entries()) {
+        const address = addresses[index]
+        if (address) portraits[baseId] = this.#remember(baseId, address)
+      }
     }
     return portraits
   }
@@ -71,11 +70,11 @@ export class HeroPortraits {
   }
 
   /** Null for what is no portrait. One that cannot be written is still shown. */
-  async #keep(baseId: number, text: unknown): Promise<string | null> {
+  async #store(baseId: number, text: unknown): Promise<string | null> {
     const bytes = decodePng(text)
     if (!bytes || !isValidPngBuffer(bytes)) return null
     await writeDurablyAsync(this.#file(baseId), bytes).catch(() => {})
-    return this.#remember(baseId, pngAddress(text as string))
+    return pngAddress(text as string)
   }
 
   #remember(baseId: number, address: string): string {
