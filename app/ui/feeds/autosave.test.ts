@@ -81,6 +81,18 @@ test('A change from outside is taken in around the edit, and neither lost nor se
   assert.deepEqual(save(0).changes, { power: 200 })
 })
 
+test('An edit back to the old value outlives the announcement of the save that it takes back', async () => {
+  const { autosave, save, wait } = editor()
+  autosave.edit({ power: 200 })
+  wait()
+  autosave.edit({ power: 100 })
+  autosave.takeIn({ ...STORED, power: 200 })
+  save(0).answer({ ...STORED, power: 200 })
+  await settle()
+  wait()
+  assert.deepEqual(save(1).changes, { power: 100 })
+})
+
 test('A save of the whole record that overran an outside change puts it right', async () => {
   const { autosave, save, wait } = editor()
   autosave.edit({ power: 200 })

@@ -54,7 +54,7 @@ export class Autosave<Value extends object> {
 
   /** A change that was stored by somebody else, or the first reading. */
   takeIn(stored: Value): void {
-    const edited = rebase(this.state.edited, this.#stored, stored)
+    const edited = { ...stored, ...this.#changes(this.state.edited) }
     this.#stored = stored
     if (this.#sent || !isEqual(edited, stored)) this.#renew({ edited })
     else this.#rest(edited)
@@ -86,10 +86,11 @@ export class Autosave<Value extends object> {
     const saving = this.#save(sent)
     this.#sent = sent
     try {
-      this.#stored = (await saving) ?? sent
+      const stored = (await saving) ?? sent
+      this.#stored = stored
       this.#settled = 'saved'
       this.#sent = null
-      this.#saveNext(rebase(this.state.edited, sent, this.#stored))
+      this.#saveNext({ ...stored, ...changesOf(this.state.edited, sent) })
     } catch (failure) {
       this.#sent = null
       const { edited } = this.state
@@ -104,9 +105,12 @@ export class Autosave<Value extends object> {
   }
 
   #save(edited: Value): Promise<Value | undefined> {
-    // What is on its way may yet fail to arrive.
-    const changes = { ...changesOf(edited, this.#stored), ...changesOf(edited, this.#sent) }
-    return this.#options.save(edited, changes)
+    return this.#options.save(edited, this.#changes(edited))
+  }
+
+  /** What is on its way may arrive or fail: an edit counts when it differs from either copy. */
+  #changes(edited: Value | null): Partial<Value> {
+    return { ...changesOf(edited, this.#stored), ...changesOf(edited, this.#sent) }
   }
 
   #renew(change: Partial<AutosaveState<Value>>): void {
@@ -115,13 +119,8 @@ export class Autosave<Value extends object> {
   }
 }
 
-/** The new base with the edits that were made on the old one. */
-function rebase<Value extends object>(edited: Value | null, oldBase: Value | null, newBase: Value): Value {
-  return edited ? { ...newBase, ...changesOf(edited, oldBase) } : newBase
-}
-
-function changesOf<Value extends object>(edited: Value, base: Value | null): Partial<Value> {
-  if (!base) return {}
+function changesOf<Value extends object>(edited: Value | null, base: Value | null): Partial<Value> {
+  if (!edited || !base) return {}
   const changed = Object.entries(edited).filter(([name, value]) => !isEqual(value, base[name as keyof Value]))
   return Object.fromEntries(changed) as Partial<Value>
 }
