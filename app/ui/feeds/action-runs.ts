@@ -1,7 +1,7 @@
-import { startTransition, useEffect, useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import type { ActionJournalSnapshot, ActionRun } from '../../shared/actions.ts'
 import { keepEqual } from './keep-equal.ts'
-import { Poll } from './poll.ts'
+import { useVersioned } from './versioned.ts'
 
 export interface ActionRuns {
   /** In the order of the journal. A run stays the same object until it changes. */
@@ -9,26 +9,16 @@ export interface ActionRuns {
   bridgeError: string | null
 }
 
+const NO_RUNS: ActionRun[] = []
+
 /** The runs of the action journal. The root view holds the only one. */
 export function useActionRuns(): ActionRuns {
-  const [runs, setRuns] = useState<ActionRun[]>([])
-  const [bridgeError, setBridgeError] = useState<string | null>(null)
-  useEffect(() => {
-    let version: number | null = null
-    let current: ActionRun[] = []
-    const poll = new Poll({
-      read: () => window.api.getActionsSnapshot(version),
-      adopt(reply) {
-        version = reply.version
-        setBridgeError(null)
-        current = renewRuns(current, reply)
-        startTransition(() => setRuns(current))
-      },
-      fail: setBridgeError,
-    })
-    return () => poll.stop()
-  }, [])
+  const { value: runs, bridgeError } = useVersioned(NO_RUNS, readRuns, renewRuns)
   return useMemo(() => ({ runs, bridgeError }), [runs, bridgeError])
+}
+
+function readRuns(sinceVersion: number | null): Promise<ActionJournalSnapshot> {
+  return window.api.getActionsSnapshot(sinceVersion)
 }
 
 export function renewRuns(old: ActionRun[], reply: ActionJournalSnapshot): ActionRun[] {

@@ -1,8 +1,12 @@
-import { startTransition, useEffect, useState } from 'react'
-import type { AccountIdentity, ObservationWorkspace, ObservedClientView } from '../../shared/observation.ts'
+import type {
+  AccountIdentity,
+  ObservationWorkspace,
+  ObservedClientView,
+  WorkspaceSnapshot,
+} from '../../shared/observation.ts'
 import { clientDisplayName, okSnapshot } from '../words/client-status.ts'
 import { keepEqual } from './keep-equal.ts'
-import { Poll } from './poll.ts'
+import { useVersioned } from './versioned.ts'
 
 /**
  * A client as the window knows it. Its account and its name stay when a read fails: only another account, or another
@@ -18,34 +22,18 @@ export interface Workspace extends ObservationWorkspace {
   clients: Client[]
 }
 
-export interface WorkspaceMirror {
-  /** Null before the first reply. The last good one stays while the core cannot be read. */
-  workspace: Workspace | null
-  bridgeError: string | null
+/** What the core observes; null before the first reply. The root view holds the only one. */
+export function useWorkspaceMirror() {
+  const { value, bridgeError } = useVersioned(null, readWorkspace, adoptWorkspace)
+  return { workspace: value, bridgeError }
 }
 
-/** What the core observes. The root view holds the only one. */
-export function useWorkspaceMirror(): WorkspaceMirror {
-  const [workspace, setWorkspace] = useState<Workspace | null>(null)
-  const [bridgeError, setBridgeError] = useState<string | null>(null)
-  useEffect(() => {
-    let version: number | null = null
-    let current: Workspace | null = null
-    const poll = new Poll({
-      read: () => window.api.getObservationSnapshot(version),
-      adopt(reply) {
-        version = reply.version
-        setBridgeError(null)
-        if (!reply.changed) return
-        current = renewWorkspace(current, reply.workspace)
-        // Twenty clients may have changed: drawing them must not hold up a keystroke.
-        startTransition(() => setWorkspace(current))
-      },
-      fail: setBridgeError,
-    })
-    return () => poll.stop()
-  }, [])
-  return { workspace, bridgeError }
+function readWorkspace(sinceVersion: number | null): Promise<WorkspaceSnapshot> {
+  return window.api.getObservationSnapshot(sinceVersion)
+}
+
+function adoptWorkspace(old: Workspace | null, reply: WorkspaceSnapshot): Workspace | null {
+  return reply.changed ? renewWorkspace(old, reply.workspace) : old
 }
 
 /** A client stays the same object until something about it changes. */
