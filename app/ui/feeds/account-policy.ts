@@ -13,7 +13,8 @@ export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, P
 }
 
 export interface AccountPolicyState<Value, Patch = Partial<Value>> extends RecordState<Value> {
-  update: (patch: Patch) => Promise<void>
+  /** Answers whether it was saved. */
+  update: (patch: Patch) => Promise<boolean>
   /** Forgets the record and reads it again. */
   reload: () => void
 }
@@ -40,12 +41,7 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
   }, [record, accountId])
 
   const state = useSyncExternalStore(record.subscribe, () => record.state)
-  const update = useCallback(
-    async (patch: Patch) => {
-      if (latest.current.open) await record.update(patch)
-    },
-    [record, latest],
-  )
+  const update = useCallback(async (patch: Patch) => latest.current.open && record.update(patch), [record, latest])
   const reload = useCallback(() => setReading(count => count + 1), [])
   return { ...state, update, reload }
 }

@@ -26,7 +26,7 @@ test('An announcement is newer than the answer to an earlier load or save', asyn
   const saving = record.update('mine')
   announce('theirs')
   requests[1]?.answer('mine')
-  await saving
+  assert.equal(await saving, true)
   assert.deepEqual(record.state, { value: 'theirs', error: null, busy: false })
 })
 
@@ -41,10 +41,10 @@ test('A refused save keeps the last good value; a second save does not start bes
   const { record, requests, announce } = forgeRecord()
   announce('stored')
   const saving = record.update('bad')
-  await record.update('worse')
+  assert.equal(await record.update('worse'), false)
   assert.equal(requests.length, 1)
   requests[0]?.refuse(new Error('Invalid Forge settings update.'))
-  await saving
+  assert.equal(await saving, false)
   assert.deepEqual(record.state, { value: 'stored', error: 'Invalid Forge settings update.', busy: false })
 })
 

@@ -53,16 +53,18 @@ export class AccountRecord<Value, Patch> {
     }
   }
 
-  /** Nothing happens before the record was read, nor while another save is under way. */
-  async update(patch: Patch): Promise<void> {
-    if (this.state.value === null || this.state.busy) return
+  /** Whether it was saved. Nothing happens before the record was read, nor while another save is under way. */
+  async update(patch: Patch): Promise<boolean> {
+    if (this.state.value === null || this.state.busy) return false
     const overtaken = this.#watchAnnouncements()
     this.#renew({ busy: true, error: null })
     try {
       const value = await this.#source().save(this.#accountId, patch)
       this.#renew(value === undefined || overtaken() ? { busy: false } : { busy: false, value })
+      return true
     } catch (failure) {
       this.#renew({ busy: false, error: errorText(failure) })
+      return false
     }
   }
 
