@@ -10,10 +10,10 @@ const root = document.getElementById('root')
 if (!root) throw new Error('missing #root mount point')
 
 followMinimizing()
-if (needsRunOrderMigration(localStorage)) {
-  await migrateLegacyRunOrder(localStorage, window.api).catch(failure =>
-    console.warn('Could not access legacy Run Order settings.', failure),
-  )
+try {
+  if (needsRunOrderMigration(localStorage)) await migrateLegacyRunOrder(localStorage, window.api)
+} catch (failure) {
+  console.warn('Could not access legacy Run Order settings.', failure)
 }
 
 createRoot(root).render(

@@ -44,11 +44,12 @@ export function useAreaStatus<M extends AreaStatusMethod>(
 }
 
 function useRefreshAfter(key: string, settlement: string | undefined): void {
-  const known = useRef(settlement)
+  const known = useRef({ key, settlement })
   useEffect(() => {
-    if (known.current === settlement) return
-    known.current = settlement
-    areaStatuses.refresh(key)
+    const before = known.current
+    known.current = { key, settlement }
+    // Another account has its own poll, which has just begun.
+    if (before.key === key && before.settlement !== settlement) areaStatuses.refresh(key)
   }, [key, settlement])
 }
 

@@ -23,7 +23,7 @@ const UI_PREFERENCES_KEY = 'corva-ui-preferences'
 let current: UiPreferences | undefined
 
 export function currentUiPreferences(): UiPreferences {
-  current ??= readUiPreferences(localStorage)
+  current ??= readUiPreferences()
   return current
 }
 
@@ -38,8 +38,9 @@ export function saveUiPreferences(preferences: UiPreferences): void {
 }
 
 /** Whatever is missing or unknown is as it would be at first. */
-export function readUiPreferences(storage: Pick<Storage, 'getItem'>): UiPreferences {
-  const stored = parse(() => storage.getItem(UI_PREFERENCES_KEY))
+export function readUiPreferences(storage?: Pick<Storage, 'getItem'>): UiPreferences {
+  // Reaching for the storage can fail already.
+  const stored = parse(() => (storage ?? localStorage).getItem(UI_PREFERENCES_KEY))
   return {
     heraldry: liveryKeyOrKeep(stored.heraldry),
     accountHeraldry: usableHeraldry(stored.accountHeraldry),
