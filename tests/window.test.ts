@@ -52,6 +52,15 @@ suite('The window', { concurrency: 4 }, () => {
     }
   })
 
+  test('The focus follows to a new view, and stays on the card whose overview stands open already', async t => {
+    const { page, button } = await open(t)
+    await button('Open Actions log').click()
+    await assertFocused(page.getByRole('heading', { name: 'Actions log' }))
+    await button('Daily overview for Rowan').click()
+    await page.getByRole('heading', { name: 'Run order' }).waitFor()
+    await assertFocused(button('Daily overview for Rowan'))
+  })
+
   test('An editor takes the focus and gives it back; Escape is for a popover first', async t => {
     const { page, button } = await open(t)
     await button(/Demon Lord/).click()

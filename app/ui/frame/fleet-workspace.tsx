@@ -47,7 +47,7 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
   const restoreFocus = isEditor
     ? rightPane.restoreFocus
     : () => focusFirstOf(overviewRequest?.opener, overviewButton.current)
-  const layout = { paneId: rightPane.id, isEditor, overlay, narrow, heading, restoreFocus }
+  const layout = { paneId: rightPane.id, isEditor, overlay, narrow, heading, overviewRequest, restoreFocus }
   usePaneFocus(layout, { pane, heading: headingElement }, !mini)
 
   const closePane = () => (isEditor ? rightPane.onClose?.() : askOverview(false))

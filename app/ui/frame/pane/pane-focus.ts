@@ -11,6 +11,8 @@ export interface PaneLayout {
   overlay: boolean
   narrow: boolean
   heading: string
+  /** Made on an account’s card, which keeps the focus where the overview stands open already. */
+  overviewRequest: object | null
   /** Gives the focus back when the pane has closed. */
   restoreFocus: (() => void) | undefined
 }
@@ -32,17 +34,18 @@ export function usePaneFocus(layout: PaneLayout, targets: FocusTargets, enabled:
     if (!enabled) return
     const was = before.current
     before.current = layout
+    const asked = was.overviewRequest !== layout.overviewRequest
     const opened = layout.isEditor && !(was.isEditor && was.paneId === layout.paneId)
-    const covered = layout.overlay && !was.overlay
-    const closed = was.isEditor && !layout.isEditor
+    const covered = layout.overlay && (asked || !was.overlay)
     const uncovered = was.overlay && !layout.overlay && layout.narrow
+    const closed = uncovered || (was.isEditor && !layout.isEditor)
     const headed = was.heading !== layout.heading
-    if (!opened && !covered && !closed && !uncovered && !headed) return
+    if (!opened && !covered && !closed && !headed) return
 
     waiting.current?.disconnect()
     if (opened || covered) waiting.current = focusCloseControl(targets.pane.current)
-    else if (headed) focusQuietly(targets.heading.current)
-    else was.restoreFocus?.()
+    else if (headed && !asked) focusQuietly(targets.heading.current)
+    else if (!asked) was.restoreFocus?.()
   })
 }
 
