@@ -12,38 +12,42 @@ interface AccountAvatarProps {
 
 /** The player’s picture in its frame. Another picture needs another key. */
 export function AccountAvatar({ src, frame, frameSrc, fallback }: AccountAvatarProps) {
-  const [state, setState] = useState<'loading' | 'loaded' | 'error'>('loading')
+  const [state, setState] = useState<ArtState>('loading')
   if (state === 'error') return fallback
   return (
     <span className="account-avatar" data-frame={state === 'loaded' ? frame : undefined}>
-      <img
-        src={src}
-        alt=""
-        draggable={false}
-        decoding="async"
-        data-art-slot="avatar"
-        data-art-state={state}
-        onLoad={() => setState('loaded')}
-        onError={() => setState('error')}
-      />
+      <Art slot="avatar" src={src} state={state} onState={setState} />
       {state === 'loaded' && frameSrc && <AvatarFrame key={frameSrc} src={frameSrc} />}
     </span>
   )
 }
 
-/** A broken frame stays out of sight. */
 function AvatarFrame({ src }: { src: string }) {
-  const [loaded, setLoaded] = useState(false)
+  const [state, setState] = useState<ArtState>('loading')
+  return <Art slot="frame" src={src} state={state} onState={setState} />
+}
+
+type ArtState = 'loading' | 'loaded' | 'error'
+
+interface ArtProps {
+  slot: 'avatar' | 'frame'
+  src: string
+  state: ArtState
+  onState: (state: ArtState) => void
+}
+
+/** Out of sight until it has loaded */
+function Art({ slot, src, state, onState }: ArtProps) {
   return (
     <img
       src={src}
       alt=""
       draggable={false}
       decoding="async"
-      data-art-slot="frame"
-      data-art-state={loaded ? 'loaded' : 'loading'}
-      onLoad={() => setLoaded(true)}
-      onError={() => setLoaded(false)}
+      data-art-slot={slot}
+      data-art-state={state}
+      onLoad={() => onState('loaded')}
+      onError={() => onState('error')}
     />
   )
 }

@@ -1,5 +1,5 @@
 import './client-card.css'
-import { type KeyboardEvent, type MouseEvent, memo } from 'react'
+import { type MouseEvent, memo } from 'react'
 import { useAccountProfile } from '../../feeds/account-profile.ts'
 import { useTimed } from '../../feeds/clock.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
@@ -21,12 +21,11 @@ interface ClientCardProps {
   selected: boolean
   livery: LiveryChoice | null
   go: Go
-  onKeyDown: (event: KeyboardEvent) => void
 }
 
 /** One client: whose it is, how it is read and what its account owns. */
 export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
-  const { client, demo, mini, selected, livery, go, onKeyDown } = props
+  const { client, demo, mini, selected, livery, go } = props
   const { pid, identity } = client
   const profile = useAccountProfile(client, demo)
   const status = useTimed(now => describeClientStatus(client, now).label)
@@ -70,7 +69,6 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
             tabIndex={selected ? 0 : -1}
             title={name}
             onClick={() => go({ to: 'client', pid })}
-            onKeyDown={onKeyDown}
           >
             {name}
           </button>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback } from 'react'
+import type { KeyboardEvent } from 'react'
 import { accountHeraldryOf, type UiPreferences } from '../../feeds/preferences.ts'
 import type { Workspace } from '../../feeds/workspace-mirror.ts'
 import { AccountCards } from '../../pieces/account-card.tsx'
@@ -17,12 +17,9 @@ interface FleetRailProps {
 
 /** One card for each client, in the order in which they were found. */
 export function FleetRail({ workspace, selectedPid, preferences, mini, go }: FleetRailProps) {
-  const pids = (workspace?.clients ?? []).map(({ pid }) => pid).join(' ')
-  const onKeyDown = useCallback(
-    (event: KeyboardEvent) => chooseByKey(event, pids.split(' ').map(Number), go),
-    [pids, go],
-  )
-  if (!pids) return mini && <Note>{workspace ? 'No Raid clients detected' : 'Waiting for clients…'}</Note>
+  const clients = workspace?.clients ?? []
+  if (clients.length === 0)
+    return mini && <Note>{workspace ? 'No Raid clients detected' : 'Waiting for clients…'}</Note>
   return (
     <>
       {!mini && (
@@ -31,20 +28,23 @@ export function FleetRail({ workspace, selectedPid, preferences, mini, go }: Fle
           role="tablist"
           aria-label="Raid clients"
           aria-orientation="vertical"
-          aria-owns={pids.replaceAll(/\d+/g, 'client-tab-$&')}
+          aria-owns={clients.map(({ pid }) => `client-tab-${pid}`).join(' ')}
         />
       )}
-      <AccountCards role={mini ? 'list' : undefined} aria-label={mini ? 'Raid clients' : undefined}>
-        {workspace?.clients.map(client => (
+      <AccountCards
+        role={mini ? 'list' : undefined}
+        aria-label={mini ? 'Raid clients' : undefined}
+        onKeyDown={chooseByKey}
+      >
+        {clients.map(client => (
           <ErrorBoundary key={`${client.sessionId}:${client.pid}`} what={client.name}>
             <ClientCard
               client={client}
-              demo={workspace.mode === 'demo'}
+              demo={workspace?.mode === 'demo'}
               mini={mini}
               selected={client.pid === selectedPid}
               livery={accountHeraldryOf(preferences, client.identity?.accountId ?? null)}
               go={go}
-              onKeyDown={onKeyDown}
             />
           </ErrorBoundary>
         ))}
@@ -53,15 +53,15 @@ export function FleetRail({ workspace, selectedPid, preferences, mini, go }: Fle
   )
 }
 
-/** The arrow keys, Home and End choose another client and take the focus along. */
-function chooseByKey(event: KeyboardEvent, pids: number[], go: Go): void {
-  const index = pids.findIndex(pid => event.currentTarget.id === `client-tab-${pid}`)
+/** On a card’s tab the arrow keys, Home and End choose another client and take the focus along. */
+function chooseByKey(event: KeyboardEvent<HTMLElement>): void {
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')]
+  const index = tabs.indexOf(event.target as HTMLElement)
   const targets: Record<string, number> = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: -1 }
   const target = targets[event.key]
-  if (target === undefined) return
+  if (index < 0 || target === undefined) return
   event.preventDefault()
-  const pid = pids.at(target % pids.length)
-  if (pid === undefined) return
-  go({ to: 'client', pid })
-  document.getElementById(`client-tab-${pid}`)?.focus()
+  const tab = tabs.at(target % tabs.length)
+  tab?.click()
+  tab?.focus()
 }
