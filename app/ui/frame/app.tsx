@@ -17,6 +17,7 @@ import { NoClientsState } from './centre/no-clients-state.tsx'
 import { Chronicle } from './chronicle/chronicle.tsx'
 import { AccountNavigation } from './developer/account-navigation.tsx'
 import { CaptureDock, RecordingNotice } from './developer/capture-dock.tsx'
+import { DeveloperSettings } from './developer/developer-settings.tsx'
 import { DeveloperToolsTabs } from './developer/developer-tools-tabs.tsx'
 import { useRecording } from './developer/recording.ts'
 import { FleetWorkspace } from './fleet-workspace.tsx'
@@ -78,7 +79,7 @@ export function App() {
           workspace bridge unavailable — retrying every {POLL_RETRY_MS / 1000}s ({bridgeError})
         </AlertBanner>
       )}
-      {workspace?.scanError && <AlertBanner tone="error">client scan: {workspace.scanError}</AlertBanner>}
+      {workspace?.scanError && <AlertBanner tone="error">{workspace.scanError}</AlertBanner>}
       <BannerSettingsContext value={bannerSettings}>
         <FleetWorkspace
           mini={mini}
@@ -92,7 +93,9 @@ export function App() {
             <FleetRail workspace={workspace} selectedPid={place.pid} preferences={preferences} mini={mini} go={go} />
           }
         >
-          {client ? (
+          {view === 'developer-settings' ? (
+            <DeveloperSettings go={go} />
+          ) : client ? (
             <ClientPanel
               key={selectedAccountKey(client)}
               client={client}

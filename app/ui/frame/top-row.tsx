@@ -15,7 +15,7 @@ export function TopRow({ demo, miniMode, children }: TopRowProps) {
     <header className="top-row">
       <i className="crest" data-crest="raven" aria-hidden="true" />
       <strong>Corvane</strong>
-      {demo && <small>fixture demo</small>}
+      {demo && <small className="cut">fixture demo</small>}
       {children}
       <Button
         kind="quiet"

@@ -45,10 +45,11 @@ export function ClientPanel({ view, editedArea, go, ...panel }: ClientPanelProps
   )
 }
 
-/** The places of the pages. The Run order is no page: it stays when others come and go. */
+/** The places of the pages. The Run order is no page: it stays when others come and go. Dev Settings have no client. */
 function page(view: WindowView, panel: AreaPanelProps, go: Go): ReactNode {
   switch (view) {
     case 'run':
+    case 'developer-settings':
       return null
     case 'areas':
       return <AreaBrowser {...panel} go={go} />
@@ -64,8 +65,6 @@ function page(view: WindowView, panel: AreaPanelProps, go: Go): ReactNode {
       return <NotThereYet what="The event log" />
     case 'diagnostic':
       return <NotThereYet what="The diagnostic log" />
-    case 'developer-settings':
-      return <NotThereYet what="The banner gallery" />
   }
 }
 

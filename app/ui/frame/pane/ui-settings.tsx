@@ -4,7 +4,6 @@ import { FACTION_ALLIANCES, HERALDRY, LIVERY_KEYS, type LiveryChoice, liveryStyl
 import { Button } from '../../pieces/button.tsx'
 import { Checkbox } from '../../pieces/choice.tsx'
 import { Field } from '../../pieces/field.tsx'
-import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { HeraldicSeal } from './heraldic-seal.tsx'
@@ -79,7 +78,12 @@ function FactionHeraldry({ preferences, onChange, selectedAccount }: UiSettingsP
         </div>
       )}
       <Liveries chosen={chosen} onChoose={choose} />
-      {chosen !== 'keep' && <Note>{HERALDRY[chosen].material}</Note>}
+      {chosen !== 'keep' && (
+        <p className="livery-sample cloth" data-surface={HERALDRY[chosen].surface} style={liveryStyle(chosen)}>
+          <HeraldicSeal heraldry={chosen} />
+          {HERALDRY[chosen].material}
+        </p>
+      )}
     </Section>
   )
 }
