@@ -31,6 +31,8 @@ export class Dialogs {
 
   async #ask(question: FileQuestion, owner: BrowserWindow | null): Promise<string | null> {
     if (this.#queued) return this.#queued(question.title)
+    // Nobody sits before a window that is never shown.
+    if (owner?.headless) return null
     return owner ? owner.whileCovered(signal => askForFile(question, signal)) : askForFile(question)
   }
 }

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import { setTimeout as delay } from 'node:timers/promises'
+import { Dialogs } from './dialogs.ts'
 import { showWarningBox } from './over-page.ts'
 import { openTestWindow, type TestWindow } from './test-window.ts'
 
@@ -158,4 +159,9 @@ test('a warning box answers to the keyboard, never to the page', async () => {
   }
   assert.deepEqual(answers, [1, 0, 2])
   assert.equal(await run('return document.documentElement.children.length'), 2)
+})
+
+test('a window that is never shown asks for no file', async () => {
+  const dialog = { title: 'Choose', filter: { name: 'Any', extensions: ['txt'] } }
+  assert.equal(await new Dialogs(true).openFile(dialog, shown.window), null)
 })

@@ -53,6 +53,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     return this.#closing.signal.aborted
   }
 
+  get headless(): boolean {
+    return this.#options.headless
+  }
+
   push(subscription: string, payload: unknown): void {
     if (!this.destroyed) this.#bridge?.push(subscription, payload)
   }
