@@ -72,6 +72,16 @@ suite('The window', { concurrency: 4 }, () => {
     await assertFocused(button(/Demon Lord/))
   })
 
+  test('Escape closes an open list before the editor around it', async t => {
+    const { page, button } = await open(t)
+    await button('Settings').click()
+    await page.getByLabel('Default pause duration').press('Space')
+    await page.locator('select:open').waitFor()
+    await page.keyboard.press('Escape')
+    assert.equal(await page.locator('select:open').count(), 0)
+    assert.ok(await button('Close Settings').isVisible())
+  })
+
   test('A failed read of the game takes no editor away', async t => {
     const { page, core, button } = await open(t)
     await button(/Demon Lord/).click()

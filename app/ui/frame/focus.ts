@@ -15,14 +15,17 @@ function canTakeFocus(element: HTMLElement | null | undefined): boolean {
   return Boolean(element?.isConnected && element.getClientRects().length > 0 && !element.closest('[hidden], [inert]'))
 }
 
-/** Escape is for the pane when nothing else has a use for it: dialogs and popovers close first. */
+/** What Escape closes by itself. Inside of `:is` a part that the browser does not know does no harm. */
+const OPEN = ':is(dialog[open], :popover-open, select:open)'
+
+/** Escape is for the pane when nothing else has a use for it. */
 export function useEscape(active: boolean, close: () => void): void {
   const latest = useLatest(close)
   useEffect(() => {
     if (!active) return
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return
-      if (document.querySelector('dialog[open], :popover-open')) return
+      if (document.querySelector(OPEN)) return
       event.preventDefault()
       latest.current()
     }
