@@ -66,7 +66,9 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
               {heading}
             </h1>
             {onRunOrder && <RunOrderHelp />}
-            <span className="whose cut">{accountLabel}</span>
+            <span className="whose cut" title={accountLabel}>
+              {accountLabel}
+            </span>
             {!onRunOrder && (
               <Button kind="quiet" onClick={onBackToRunOrder}>
                 Back to Run order

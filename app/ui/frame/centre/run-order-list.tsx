@@ -1,4 +1,5 @@
 import './run-order-list.css'
+import { memo } from 'react'
 import { RUN_ORDER_AREAS, type RunOrderArea } from '../../../shared/run-order.ts'
 import { AreaSign } from '../../look/sign.tsx'
 import type { AreaSlug } from '../../look/signs.ts'
@@ -13,7 +14,7 @@ interface RunOrderListProps {
 }
 
 /** The areas in their default order. Each opens its editor, and closes it again. */
-export function RunOrderList({ editedArea, go }: RunOrderListProps) {
+export const RunOrderList = memo(function RunOrderList({ editedArea, go }: RunOrderListProps) {
   return (
     <ol className="run-order" aria-label="Activity priority">
       {RUN_ORDER_AREAS.map((area, index) => (
@@ -33,7 +34,7 @@ export function RunOrderList({ editedArea, go }: RunOrderListProps) {
       ))}
     </ol>
   )
-}
+})
 
 export function runOrderRowId(area: RunOrderArea): string {
   return `run-activity-${area.replaceAll(/[^a-zA-Z0-9]/g, '-')}`
