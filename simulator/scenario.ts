@@ -63,6 +63,9 @@ export interface Departure {
   breaks?: boolean
 }
 
+/** What a leg is to reply comes whole, for in it null is a value like any other. */
+const REPLIES = ['body', 'set']
+
 /** A change of a scenario: what is not named stays, what is null goes. */
 export type Patch<T> = unknown extends T ? T : { [K in keyof T]?: Patch<T[K]> | null }
 
@@ -71,7 +74,7 @@ export function patched<T extends object>(value: T, patch: Patch<T>): T {
   for (const [name, change] of Object.entries(patch)) {
     const before = result[name]
     if (change === null) delete result[name]
-    else if (isRecord(change)) result[name] = patched(isRecord(before) ? before : {}, change)
+    else if (isRecord(change) && !REPLIES.includes(name)) result[name] = patched(isRecord(before) ? before : {}, change)
     else result[name] = change
   }
   return result as T

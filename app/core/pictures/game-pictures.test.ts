@@ -57,18 +57,45 @@ test('a picture on disk is named to the game, and a damaged one is fetched again
   assert.equal(readFileSync(avatar, 'utf8'), stored)
 })
 
+test('a picture that the game cannot tell stays on disk; one that the account gave up goes', async () => {
+  const folder = newFolder()
+  const profiles = new AccountProfiles({ bindings, folder })
+  await profiles.refresh(identity())
+  const none = (status: string) => ({ status, key: null, png: null })
+  for (const [set, isKept] of [
+    [{ frame: none('unavailable') }, true],
+    [{ frame: none('absent'), 'selection.frameId': null }, false],
+  ] as const) {
+    game.change({ clients: { 7001: { answers: { profile: { set } } } } })
+    assert.equal((await profiles.refresh(identity())).frame, null)
+    assert.equal(readdirSync(folder).includes('70001-frame.json'), isKept)
+  }
+})
+
+test('a picture on disk is no answer when another one is selected', async () => {
+  const profiles = new AccountProfiles({ bindings, folder: newFolder() })
+  await profiles.refresh(identity())
+  game.change({ clients: { 7001: { answers: { profile: { set: { 'selection.avatarId': 1_000_000 } } } } } })
+  await assert.rejects(profiles.refresh(identity()), /invalid or stale/)
+})
+
 const tooWide = paintPortrait(1)
 tooWide.writeUInt32BE(513, 16)
 const cached = { status: 'cached', key: 'a'.repeat(64), png: null }
+const image = { status: 'image', key: 'a'.repeat(64), png: paintPortrait(1).toString('base64') }
 const reports: { name: string; departs: Departure }[] = [
   {
     name: 'without the avatar that every account has',
     departs: { set: { avatar: { ...cached, status: 'absent', key: null } } },
   },
   { name: 'that relies on a picture which is not stored', departs: { set: { avatar: cached } } },
-  { name: 'with the picture of a champion in a skin', departs: { set: { 'selection.skinId': 5, champion: cached } } },
+  {
+    name: 'with the picture of a champion in a skin',
+    departs: { set: { 'selection.featuredHeroId': 6100, 'selection.skinId': 5, champion: image } },
+  },
   { name: 'with a picture too wide', departs: { set: { 'avatar.png': tooWide.toString('base64') } } },
   { name: 'from half a minute ago', departs: { set: { capturedUtc: new Date(Date.now() - 30_000).toISOString() } } },
+  { name: 'of another account', departs: { set: { 'selection.accountId': 70_002 } } },
   { name: 'of another process', departs: { set: { startedUtc: '2020-01-01T00:00:00Z' } } },
   { name: 'with a status of failure', departs: { status: 500 } },
 ]
