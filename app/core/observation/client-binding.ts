@@ -20,7 +20,7 @@ export type KnownBinding = ClientBinding & { port: number; startedUtc: string; d
 
 export function isWhollyKnown(binding: ClientBinding): binding is KnownBinding {
   const { port, startedUtc, digest } = binding
-  return Boolean(port && startedUtc && digest && /^[0-9a-f]{64}$/.test(digest))
+  return Boolean(port && startedUtc && /^[0-9a-f]{64}$/.test(digest ?? ''))
 }
 
 type Mark = keyof Sighting

@@ -3,12 +3,12 @@ import { fits, integerIn } from '../../shared/shape.ts'
 import { engineLeg, isSuccess } from '../engine/engine-leg.ts'
 import { type ClientBindings, isWhollyKnown, type KnownBinding } from '../observation/client-binding.ts'
 import type { ObservedClient } from '../observation/observation.ts'
-import { MAX_PNG, pngAddress } from './png.ts'
+import { MAX_PNG_BASE64, pngAddress } from './png.ts'
 import { ProfileArt } from './profile-art.ts'
 import { checkedReport, type Pictures, picturesIn, type Slot, slots } from './profile-report.ts'
 
 const TIMEOUT_MS = 12_000
-const MAX_REPLY = slots.length * MAX_PNG + 4096
+const MAX_REPLY = slots.length * MAX_PNG_BASE64 + 4096
 const RETRY_MS = 60_000
 const REFUSAL = 'ACCOUNT_PROFILE_UNAVAILABLE: invalid or stale profile.'
 

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { GalleryPicture } from '../../shared/banner-gallery.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { isInside, readBounded } from '../files/bounded-file.ts'
 
@@ -7,14 +8,10 @@ import { isInside, readBounded } from '../files/bounded-file.ts'
 export interface Gallery {
   root: string
   /** By id, in the catalogue's order. */
-  entries: Map<string, GalleryEntry>
+  entries: Map<string, BannerGalleryEntry>
 }
 
-interface GalleryEntry {
-  id: string
-  name: string
-  /** Words to find the picture by. */
-  search: string
+interface BannerGalleryEntry extends GalleryPicture {
   /** Paths within the gallery. */
   original: string
   thumbnail: string
@@ -27,7 +24,7 @@ const NO_CATALOG = 'Choose the gallery’s catalog.json file.'
 
 export async function readCatalog(file: string): Promise<Gallery> {
   const items = itemsIn(await readWithin(file, CATALOG_LIMIT))
-  const entries = new Map<string, GalleryEntry>()
+  const entries = new Map<string, BannerGalleryEntry>()
   for (const entry of items.map(entryOf)) if (entry) entries.set(entry.id, entry)
   if (entries.size === 0) throw new Error('The gallery catalog contains no supported images.')
   return { root: await realpath(dirname(file)), entries }
@@ -62,7 +59,7 @@ function parse(text: string): unknown {
 }
 
 /** Null for an item of a kind that is not shown. */
-function entryOf(item: unknown): GalleryEntry | null {
+function entryOf(item: unknown): BannerGalleryEntry | null {
   if (!isRecord(item)) return null
   const { id, title, original, thumbnail, name, group, areas, themes } = item
   const isNamed = isText(id) && /^[0-9a-f]{20}$/.test(id) && isText(title) && title.trim() !== ''

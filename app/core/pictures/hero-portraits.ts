@@ -5,7 +5,7 @@ import { engineJson, isSuccess } from '../engine/engine-leg.ts'
 import { readBounded } from '../files/bounded-file.ts'
 import { writeDurablyAsync } from '../files/durable-file.ts'
 import { type ClientBindings, isWhollyKnown, type KnownBinding } from '../observation/client-binding.ts'
-import { decodePng, isValidPngBuffer, MAX_PNG, pngAddress } from './png.ts'
+import { decodeValidPng, isValidPngBuffer, MAX_PNG_BASE64, pngAddress } from './png.ts'
 
 /** Pictures as PNG data addresses by the base id of the champion's family. */
 export type HeroPortraitMap = Record<string, string>
@@ -65,14 +65,14 @@ export class HeroPortraits {
   async #readCached(baseId: number): Promise<string | null> {
     const known = this.#memory.get(baseId)
     if (known) return this.#remember(baseId, known)
-    const bytes = await readBounded(this.#file(baseId), MAX_PNG).catch(() => null)
+    const bytes = await readBounded(this.#file(baseId), MAX_PNG_BASE64).catch(() => null)
     return bytes && isValidPngBuffer(bytes) ? this.#remember(baseId, pngAddress(bytes.toString('base64'))) : null
   }
 
   /** Null for what is no portrait. One that cannot be written is still shown. */
   async #store(baseId: number, text: unknown): Promise<string | null> {
-    const bytes = decodePng(text)
-    if (!bytes || !isValidPngBuffer(bytes)) return null
+    const bytes = decodeValidPng(text)
+    if (!bytes) return null
     await writeDurablyAsync(this.#file(baseId), bytes).catch(() => {})
     return pngAddress(text as string)
   }
@@ -93,7 +93,7 @@ export class HeroPortraits {
 /** Null when this batch cannot be had; the next one may. */
 async function readHeroPortraits({ identity: { pid }, port }: KnownBinding, baseIds: number[]) {
   const leg = { leg: 'hero-portraits', query: { ids: baseIds.join() } }
-  const maxBytes = (baseIds.length + 1) * MAX_PNG
+  const maxBytes = (baseIds.length + 1) * MAX_PNG_BASE64
   const reply = await engineJson({ port, pid, ...leg, timeoutMs: TIMEOUT_MS, maxBytes }).catch(() => null)
   return reply && isSuccess(reply.status) ? reply : null
 }

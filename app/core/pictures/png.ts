@@ -1,7 +1,7 @@
 import { crc32 } from 'node:zlib'
 
-/** The longest picture that is kept, in characters of its Base64 text or in bytes of its file. */
-export const MAX_PNG = 1_400_000
+/** The longest picture that is kept, in characters of its Base64 text; its file may have as many bytes. */
+export const MAX_PNG_BASE64 = 1_400_000
 
 const SIGNATURE = Buffer.from('89504e470d0a1a0a', 'hex')
 const END = Buffer.from('49454e44ae426082', 'hex')
@@ -12,8 +12,14 @@ const CHUNK_FRAME = 12
 
 /** What a Base64 text holds that begins like a PNG; null for any other text. */
 export function decodePng(text: unknown): Buffer | null {
-  if (typeof text !== 'string' || text.length > MAX_PNG || text.length % 4 !== 0) return null
+  if (typeof text !== 'string' || text.length > MAX_PNG_BASE64 || text.length % 4 !== 0) return null
   return /^iVBORw0KGgo[A-Za-z0-9+/]*={0,2}$/.test(text) ? Buffer.from(text, 'base64') : null
+}
+
+/** The same, but null also for a PNG that is damaged or cut short. */
+export function decodeValidPng(text: unknown): Buffer | null {
+  const bytes = decodePng(text)
+  return bytes && isValidPngBuffer(bytes) ? bytes : null
 }
 
 /** True for a PNG from its header to its end, with neither side longer than `maxSide`. What is between is not judged. */

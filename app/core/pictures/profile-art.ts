@@ -4,12 +4,12 @@ import { join } from 'node:path'
 import { fits, integerIn, oneOf, record, string } from '../../shared/shape.ts'
 import { readBounded } from '../files/bounded-file.ts'
 import { temporaryOf, writeDurably } from '../files/durable-file.ts'
-import { MAX_PNG } from './png.ts'
+import { MAX_PNG_BASE64 } from './png.ts'
 import { type ProfilePicture, profilePicture, type Slot, slots } from './profile-report.ts'
 
-const storedPicture = record({ account: integerIn(1), slot: oneOf(...slots), ...profilePicture, checksum: string })
+const profileArtRecord = record({ account: integerIn(1), slot: oneOf(...slots), ...profilePicture, checksum: string })
 /** A picture and the members around it. */
-const MAX_BYTES = MAX_PNG + 512
+const MAX_BYTES = MAX_PNG_BASE64 + 512
 
 /** The pictures of accounts on disk: one file for each account and slot. */
 export class ProfileArt {
@@ -28,7 +28,7 @@ export class ProfileArt {
     try {
       const bytes = await readBounded(this.file(account, slot), MAX_BYTES)
       const stored: unknown = JSON.parse(String(bytes))
-      if (!fits(storedPicture, stored) || stored.account !== account || stored.slot !== slot) return null
+      if (!fits(profileArtRecord, stored) || stored.account !== account || stored.slot !== slot) return null
       const { id, key, png } = stored
       return stored.checksum === checksumOf(account, slot, { id, key, png }) ? { id, key, png } : null
     } catch {

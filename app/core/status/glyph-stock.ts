@@ -21,7 +21,7 @@ export async function readGlyphStock(bindings: ClientBindings, request: unknown)
   if (!port) throw new Error('GLYPH_STOCK_UNAVAILABLE: waiting for the observer.')
   const query = { accountId: String(accountId) }
   const reply = await engineJson({ port, pid, leg: 'glyph-stock', query, timeoutMs: TIMEOUT_MS })
-  bindings.confirm(binding, 'GLYPH_STOCK_UNAVAILABLE: the observer changed during the read.')
+  bindings.confirm(binding, 'GLYPH_STOCK_UNAVAILABLE: the observer changed during the read.', ['port'])
   const refusal = refusalOf(reply)
   if (refusal) throw new Error(`GLYPH_STOCK_UNAVAILABLE: ${refusal.message}`)
   const { body } = reply

@@ -44,11 +44,13 @@ export class GrimForestStatusService {
     const key = keyOf(client)
     const kept = this.#kept.get(accountId)
     if (kept?.key === key && now() - kept.at < GRIM_FOREST_STATUS_TTL_MS) return kept.status
-    return this.#pending.get(`${accountId}:${key}`) ?? this.#readOnce(client, accountId)
+    return this.#readOnce(client, accountId)
   }
 
   #readOnce(client: AreaStatusClient, accountId: number): Promise<GrimForestStatus> {
     const name = `${accountId}:${keyOf(client)}`
+    const pending = this.#pending.get(name)
+    if (pending) return pending
     const reading = this.#readAndKeep(client, accountId).finally(() => this.#pending.delete(name))
     this.#pending.set(name, reading)
     return reading

@@ -66,6 +66,7 @@ test('however many ask, the observer is asked once, and again when a run has end
   assert.equal(asked('grim-forest-status').length, 3)
 })
 
+const readGrimForest = () => new GrimForestStatusService({ demo: false, findClient: find }).status(70_001)
 const failure = { status: 409, body: { ok: false, code: 'NOT_OWNED', message: 'x'.repeat(600) } }
 const refusals: {
   name: string
@@ -79,7 +80,7 @@ const refusals: {
     name: 'a Grim Forest read through an observer that moved',
     leg: 'grim-forest-status',
     moves: true,
-    read: () => new GrimForestStatusService({ demo: false, findClient: find }).status(70_001),
+    read: readGrimForest,
     says: 'GRIM_FOREST_STATUS_CLIENT_CHANGED: the observed client changed during the status read.',
   },
   {
@@ -118,10 +119,24 @@ const refusals: {
     says: 'GRIM_FOREST_STATUS_NO_FRESH_READ: no fresh observed snapshot publishes account 5; the status stays unknown, never zero.',
   },
   {
+    name: 'the Grim Forest, in the words of its own code',
+    leg: 'grim-forest-status',
+    departs: { body: { ok: false, code: 'GRIM_FOREST_CLOSED', message: 'It opens tomorrow.' } },
+    read: readGrimForest,
+    says: 'GRIM_FOREST_CLOSED: It opens tomorrow.',
+  },
+  {
+    name: 'the Grim Forest, with a code that is not its own',
+    leg: 'grim-forest-status',
+    departs: failure,
+    read: readGrimForest,
+    says: `GRIM_FOREST_STATUS_UNAVAILABLE: ${'x'.repeat(512)}`,
+  },
+  {
     name: 'a Grim Forest answer that is not JSON',
     leg: 'grim-forest-status',
     departs: { status: 500, body: 'Oops' },
-    read: () => new GrimForestStatusService({ demo: false, findClient: find }).status(70_001),
+    read: readGrimForest,
     says: 'GRIM_FOREST_STATUS_INVALID: the status payload is not JSON.',
   },
 ]
