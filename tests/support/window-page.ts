@@ -4,6 +4,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { demoSnapshot, demoTabs } from '../../app/core/observation/demo-fixtures.ts'
 import type { ObservationWorkspace, ObservedClientView } from '../../app/shared/observation.ts'
 import { type Pushes, requests, subscriptions } from '../../app/shared/requests.ts'
+import { findBrowser } from '../../app/shell/browser-location.ts'
 
 /*
  * The built page in a browser, with a core that the test plays itself. For what the window does on its own; the real
@@ -133,5 +134,5 @@ export async function push<P extends keyof Pushes>(page: Page, name: P, payload:
 
 export function openBrowser(): Promise<Browser> {
   const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  return chromium.launch({ executablePath: process.env.CORVA_BROWSER ?? '/usr/bin/chromium', args })
+  return chromium.launch({ executablePath: findBrowser(), args })
 }
