@@ -55,6 +55,7 @@ export class CampaignTeams {
 
   /** Both rosters are fresh at the same moment. */
   async pair(source: unknown, destination: unknown): Promise<[source: RosterTicket, destination: RosterTicket]> {
+    for (const request of [source, destination]) this.#bindings.admit(request)
     const tickets = await Promise.all([this.read(source), this.read(destination)])
     for (const ticket of tickets) this.assertFresh(ticket)
     return tickets

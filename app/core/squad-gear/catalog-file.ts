@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SquadGearCatalog, SquadGearProvider } from '../../shared/squad-gear.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import { deepFreeze, statKey } from '../files/file-cache.ts'
-import { MAX_FILE_BYTES, readJsonFile } from './source-files.ts'
-import { object, rows } from './squad-rules.ts'
+import { MAX_FILE, readJsonFile } from './source-files.ts'
+import { numericId, object, rows } from './squad-rules.ts'
 
 export interface AccountSquads extends SquadGearCatalog {
   /** The rows that made up each squad of a tool that has no ids for its squads, by the squad's source id. */
@@ -41,13 +40,8 @@ export class CatalogFile {
   /** Writes nothing that could not be read again. */
   write(entries: CatalogEntries): void {
     const text = JSON.stringify({ version: VERSION, accounts: entries })
-    if (Buffer.byteLength(text) > MAX_FILE_BYTES) throw new Error('The squad catalog would exceed 32 MiB.')
-    const temporary = join(this.#root, `.squads-${randomUUID()}.tmp`)
-    try {
-      writeDurably(this.#path, text, temporary)
-    } finally {
-      rmSync(temporary, { force: true })
-    }
+    if (Buffer.byteLength(text) > MAX_FILE) throw new Error('The squad catalog would exceed 32 MiB.')
+    writeDurably(this.#path, text, join(this.#root, `.squads-${randomUUID()}.tmp`))
     this.kept = { fingerprint: statKey(this.#path), entries }
   }
 
@@ -59,7 +53,7 @@ export class CatalogFile {
 }
 
 export function accountSquads(entries: CatalogEntries, accountId: number): AccountSquads {
-  const key = String(accountId)
+  const key = String(numericId(accountId))
   return Object.hasOwn(entries, key) ? checked(entries[key]) : NONE
 }
 

@@ -1,9 +1,9 @@
 import { copyFileSync, existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { DatabaseSync } from 'node:sqlite'
+import { constants, DatabaseSync } from 'node:sqlite'
 import { statKey } from '../files/file-cache.ts'
-import { assertFileWithin, MAX_FILE_BYTES } from './source-files.ts'
+import { assertFileWithin, MAX_FILE } from './source-files.ts'
 import {
   assertDistinct,
   type ImportedSquad,
@@ -28,7 +28,7 @@ const SLOTS = [
 
 type Row = Record<string, unknown>
 
-const MAX_DATABASE_BYTES = 16 * MAX_FILE_BYTES
+const MAX_DATABASE_BYTES = 16 * MAX_FILE
 
 /** RSL Helper keeps a database for each account, with a row for each champion of a team. */
 export function readRslHelper(path: string): ImportedSquad[] {
@@ -56,9 +56,12 @@ function withCopy<R>(path: string, read: (connection: DatabaseSync) => R): R {
   try {
     const copy = join(folder, 'presets.db')
     copyDatabase(path, copy)
-    // What a write left half done can only be taken back by one who may write.
-    const connection = new DatabaseSync(copy, { readOnly: !existsSync(`${copy}-journal`) })
+    const connection = new DatabaseSync(copy, { readOnly: true })
     try {
+      // A view can hold a question without end, and a thread at work in SQLite cannot be stopped.
+      connection.setAuthorizer((_action, _first, _second, _database, view) =>
+        view === null ? constants.SQLITE_OK : constants.SQLITE_DENY,
+      )
       return read(connection)
     } finally {
       connection.close()

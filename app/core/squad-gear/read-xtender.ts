@@ -1,13 +1,13 @@
 import type { SquadMember } from '../../shared/squad-gear.ts'
 import { readJsonFile } from './source-files.ts'
-import { type ImportedSquad, numericId, object, rows, squadMember, squadMembers, squadText } from './squad-rules.ts'
+import { type ImportedSquad, object, rows, squadMember, squadMembers, squadText } from './squad-rules.ts'
 
 const SLOTS = ['weapon', 'helmet', 'shield', 'gloves', 'clothes', 'boots', 'ring', 'cloak', 'banner']
 
 /** RSL-Xtender keeps all accounts in one file. */
 export function readXtender(path: string, accountId: number): ImportedSquad[] {
   const accounts = object(readJsonFile(path))
-  const key = String(numericId(accountId))
+  const key = String(accountId)
   if (!Object.hasOwn(accounts, key)) throw new Error('Xtender account is absent from source.')
   const account = object(accounts[key])
   if (account.version !== 1) throw new Error('Unsupported Xtender version.')

@@ -7,7 +7,7 @@ import {
   type SquadGearProvider,
   type SquadGearSelection,
 } from '../../shared/squad-gear.ts'
-import type { OpenFileDialog, Sender, Shell } from '../../shell/platform.ts'
+import type { AppWindow, Sender, Shell } from '../../shell/platform.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { findSquad } from './battle-squads.ts'
 import { observedAccount } from './observed-account.ts'
@@ -28,11 +28,24 @@ interface SquadGearRequestServices {
 }
 
 const MAX_NAME = 80
+const helperFiles = { name: 'RSL Helper database', extensions: ['db'] }
+const catalogFiles = { name: 'Gear squad catalog', extensions: ['json'] }
 
 /** The window's requests about gear squads and the areas that use them. */
 export function squadGearRequests(services: SquadGearRequestServices) {
   const { clients, authorize, catalog, areas, workflow, chooseFile, demo } = services
   const accountOf = ({ pid }: AccountIdentity) => observedAccount(clients, pid) as SnapshotAccount
+
+  function chooseSquadGearFile(
+    owner: AppWindow,
+    source: SquadGearProvider,
+    { AccountId, DisplayName, RslHelperAccountKey }: SnapshotAccount,
+  ): Promise<string | null> {
+    const title = `Select ${squadGearFileNames(RslHelperAccountKey)[source]} for ${DisplayName || `account ${AccountId}`}`
+    const filter = source === 'rsl-helper' ? helperFiles : catalogFiles
+    const startFolder = catalog.pickerFolder(source) ?? undefined
+    return chooseFile({ title, filter, startFolder }, owner.destroyed ? null : owner)
+  }
 
   return {
     getSquadGear: ({ accountId }: AccountIdentity): SquadGearCatalog => catalog.get(accountId),
@@ -56,8 +69,7 @@ export function squadGearRequests(services: SquadGearRequestServices) {
       const target = { accountId: account.AccountId, helperAccountKey: account.RslHelperAccountKey }
       if (!choosesFile) return catalog.sync(target, source, null)
       if (demo) throw new Error('File selection is available in the live workspace.')
-      const dialog = fileDialog(source, account, catalog.pickerFolder(source))
-      const path = await chooseFile(dialog, window.destroyed ? null : window)
+      const path = await chooseSquadGearFile(window, source, account)
       if (path === null) return null
       authorize(identity)
       return catalog.sync(target, source, path)
@@ -81,21 +93,5 @@ export function squadGearRequests(services: SquadGearRequestServices) {
         throw new Error('Enter a snapshot name.')
       return workflow.capture(identity, area, name.trim(), validateSelection(selection, area))
     },
-  }
-}
-
-function fileDialog(
-  source: SquadGearProvider,
-  { AccountId, DisplayName, RslHelperAccountKey }: SnapshotAccount,
-  startFolder: string | null,
-): OpenFileDialog {
-  const name = squadGearFileNames(RslHelperAccountKey)[source]
-  return {
-    title: `Select ${name} for ${DisplayName || `account ${AccountId}`}`,
-    filter:
-      source === 'rsl-helper'
-        ? { name: 'RSL Helper database', extensions: ['db'] }
-        : { name: 'Gear squad catalog', extensions: ['json'] },
-    startFolder: startFolder ?? undefined,
   }
 }

@@ -14,7 +14,7 @@ export interface ToolLocations {
 /** A tool's file is not where it is expected, which for a tool that the player does not use is no failure at all. */
 export class SquadGearSourceMissing extends Error {}
 
-export const MAX_FILE_BYTES = 32 * 1024 * 1024
+export const MAX_FILE = 32 * 1024 * 1024
 
 const NOT_FOUND = 'No file found in the default location for this account.'
 
@@ -76,7 +76,8 @@ function belongsTo(metadataFile: string, accountId: number): boolean {
   try {
     const metadata = readJsonFile(metadataFile)
     if (!isRecord(metadata) || metadata.schemaVersion !== 2 || !isRecord(metadata.payload)) return false
-    return String(metadata.payload.raidPlayerId) === String(accountId)
+    const { raidPlayerId } = metadata.payload
+    return raidPlayerId === accountId || raidPlayerId === String(accountId)
   } catch (error) {
     if (error instanceof SyntaxError) return false
     throw error
@@ -100,6 +101,6 @@ export function assertFileWithin(path: string, maxBytes: number, refusal: string
 }
 
 export function readJsonFile(path: string): unknown {
-  assertFileWithin(path, MAX_FILE_BYTES, 'Invalid or oversized source file.')
+  assertFileWithin(path, MAX_FILE, 'Invalid or oversized source file.')
   return JSON.parse(readFileSync(path, 'utf8'))
 }

@@ -152,6 +152,15 @@ test('a team of RSL Helper under a new name is not taken for another one', async
   helper.close()
 })
 
+test('a database that its tool left half written is refused, never repaired', async () => {
+  const helper = openHelperDatabase(tools, 'um77')
+  helper.exec(
+    'PRAGMA journal_mode = DELETE; PRAGMA cache_size = 1; BEGIN; INSERT INTO PresetMeta VALUES (zeroblob(1e5), 1)',
+  )
+  await assert.rejects(store.sync(account, 'rsl-helper', null), { message: 'attempt to write a readonly database' })
+  helper.close()
+})
+
 const elsewhere = 'No file found in the default location for this account.'
 for (const [name, arrange, source, message, isMissing] of [
   ['there is no file', () => {}, 'xtender', elsewhere, true],
@@ -181,6 +190,17 @@ for (const [name, arrange, source, message, isMissing] of [
     true,
   ],
   ['there is no database', () => {}, 'rsl-helper', 'No um77_RSLHelper.db found in the default location.', true],
+  [
+    'the database answers with a view',
+    () => {
+      const helper = openHelperDatabase(tools, 'um77')
+      helper.exec('ALTER TABLE PresetMeta RENAME TO Other; CREATE VIEW PresetMeta AS SELECT * FROM Other')
+      helper.close()
+    },
+    'rsl-helper',
+    'access to Other.TeamName is prohibited',
+    false,
+  ],
   [
     'the database has no tables',
     () => putJson(join(tools, 'RslHelper/Config/um77_RSLHelper.db'), 'none'),
@@ -246,6 +266,7 @@ test('a catalog that cannot be read is never replaced; a damaged account stops o
   await store.sync(account, 'xtender', null)
   assert.equal(store.get(7).squads.length, 1)
   assert.throws(() => store.get(8), { message: 'Invalid or oversized squad list.' })
+  assert.throws(() => store.get(0), { message: 'Invalid numeric ID.' })
   assert.deepEqual(JSON.parse(readFileSync(catalogFile(), 'utf8')).accounts[8], { squads: null })
 
   putJson(catalogFile(), { version: 2 })
