@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, afterEach, mock, test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
 import { paintPortrait } from '../../../simulator/pictures.ts'
 import type { Departure } from '../../../simulator/scenario.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
@@ -45,11 +46,12 @@ test('a picture on disk is named to the game, and a damaged one is fetched again
   assert.match(profile.avatar ?? '', /^data:image\/png;base64,iVBOR/)
 
   const files = readdirSync(folder)
-  assert.ok(files.includes('70001-avatar.json'))
+  const avatar = join(folder, '70001-avatar.json')
+  const { ino } = statSync(avatar)
   assert.deepEqual(await profiles.refresh(identity()), profile)
   assert.equal(namedKeys().length, files.length)
+  assert.equal(statSync(avatar).ino, ino, 'a picture that is still right is not written again')
 
-  const avatar = join(folder, '70001-avatar.json')
   const stored = readFileSync(avatar, 'utf8')
   writeFileSync(avatar, stored.replace('"id":', '"id":1'))
   assert.deepEqual(await profiles.refresh(identity()), profile)
@@ -142,6 +144,16 @@ test('an answer through an observer that moved is no profile', async () => {
   assert.deepEqual(readdirSync(folder), [])
 })
 
+test('a newer read of an account takes the place of an older one', async () => {
+  const profiles = new AccountProfiles({ bindings, folder: newFolder() })
+  const older = profiles.refresh(identity())
+  client().port = 1
+  const newer = profiles.refresh(identity())
+  client().port = port
+  await assert.rejects(newer, /ECONNREFUSED/)
+  await assert.rejects(older, /invalid or stale/)
+})
+
 const portraitBatches = () =>
   asked('hero-portraits').map(line => new URLSearchParams(line.query).get('ids')?.split(','))
 
@@ -178,6 +190,10 @@ test('what the game cannot show now is left out', async () => {
   assert.equal(portraitBatches().length - before, 2)
   assert.equal(await load({ set: { digest: 'another' } }), 0)
   assert.equal(portraitBatches().length - before, 3)
+  const moved = load({ afterMs: 50 })
+  while (portraitBatches().length - before === 3) await wait(1)
+  client().port = 1
+  assert.equal(await moved, 0)
 })
 
 test('memory holds the portraits that were used last', async () => {

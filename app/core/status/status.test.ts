@@ -21,7 +21,7 @@ await observed.observe()
 const folder = mkdtempSync(join(tmpdir(), 'corva-status-'))
 const demonLord = new DemonLordStore(folder)
 const runs: ActionRun[] = []
-const actions = { list: () => runs, sessionToken: 'bot', accountSessionTokens: new Map() }
+const actions = { list: () => runs, sessionToken: 'bot', accountSessionTokens: new Map<number, string>() }
 const woken: number[][] = []
 const services = {
   demo: false,
@@ -210,6 +210,25 @@ test('an account on two clients is asked through the one that shows it now', () 
   assert.equal(find(70_001)?.pid, 7002)
   client().sampledAt = sampledAt
   client(7002).result = other
+})
+
+test('a settlement changes when a run of the action has ended for the account on this client', () => {
+  const settlement = () => find(70_001, 'grim-forest-daily')?.settlement
+  const ended = { ...identity(), id: 'ended', action: 'grim-forest-daily', finishedAt: 'now' }
+  const before = settlement()
+  for (const other of [
+    { finishedAt: null },
+    { action: 'forge' },
+    { accountId: 5 },
+    { pid: 5 },
+    { sessionId: 'before' },
+  ])
+    runs.push({ ...ended, ...other } as ActionRun)
+  assert.equal(settlement(), before)
+  runs.push(ended as ActionRun)
+  assert.equal(settlement(), 'bot:ended')
+  actions.accountSessionTokens.set(70_001, 'own')
+  assert.equal(settlement(), 'own:ended')
 })
 
 test('the operator’s word on low damage goes to the engine, and only when no run could cross it', async () => {
