@@ -48,6 +48,7 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
       state={state}
       livery={livery}
       selected={selected && !mini}
+      data-stale={stale || undefined}
       onClick={mini ? undefined : chooseFromBody}
       portrait={
         <>
