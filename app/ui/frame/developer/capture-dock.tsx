@@ -25,7 +25,7 @@ export function CaptureDock({ recording, demo, hidden }: CaptureDockProps) {
   }
 
   return (
-    <footer className="capture-dock" aria-label="All-client capture" hidden={hidden}>
+    <section className="capture-dock" aria-label="All-client capture" hidden={hidden}>
       <div>
         <b>Capture - all clients</b>
         <Word state={active ? 'running' : 'off'}>{active ? 'Recording' : 'Recording off'}</Word>
@@ -45,7 +45,7 @@ export function CaptureDock({ recording, demo, hidden }: CaptureDockProps) {
       {state?.error && <AlertBanner tone="error">recording: {state.error}</AlertBanner>}
       {error && <AlertBanner tone="error">recording control failed: {error}</AlertBanner>}
       {folderError && <AlertBanner tone="error">opening the recordings folder failed: {folderError}</AlertBanner>}
-    </footer>
+    </section>
   )
 }
 
