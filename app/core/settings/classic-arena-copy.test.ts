@@ -134,6 +134,21 @@ test('the Classic Arena alone takes its switch along when asked', async () => {
   assert.equal(stores.dailyPolicy.settings(taker).arenaFarmingEnabled, true)
 })
 
+test('the switch of the Live Arena in the Run order stays as it is', async () => {
+  const order = [...RUN_ORDER_AREAS]
+  stores.runOrder.save(giver, { order, enabled: { Forge: true, 'Live Arena': true } })
+  stores.runOrder.save(taker, { order, enabled: { 'Live Arena': false } })
+  const { token, rows } = await preview(everything({ switches: true }))
+  const switches = order.filter(name => name !== 'Daily quests' && name !== 'Live Arena')
+  assert.deepEqual(
+    rows.filter(row => row.area === 'Run order').map(row => row.label),
+    switches.map(name => `${name} switch`),
+  )
+  await apply(token)
+  const enabled = { Forge: true, 'Live Arena': false }
+  assert.deepEqual(stores.runOrder.settings(taker), { order, enabled })
+})
+
 test('after a failure the same token saves the rest', async () => {
   stores.classicArena.save(giver, { ...classicArenaDefaults, battleLimit: 3 })
   stores.demonLord.save(giver, { ...demonLordDefaults, disabledDifficulties: [0, 1, 2] })
@@ -208,6 +223,9 @@ test('a Campaign team goes along by the champions of both rosters', async () => 
   const outdated = await preview(withTeam)
   heroes[taker]?.push({ Id: 205, TypeId: 50 })
   await assert.rejects(apply(outdated.token), STALE)
+  const interrupted = await preview(withTeam)
+  clients.set(taker, clientOf(taker))
+  await assert.rejects(apply(interrupted.token), STALE)
 
   const { token } = await preview(withTeam)
   await apply(token)
