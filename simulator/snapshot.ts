@@ -9,9 +9,10 @@ import {
   type SnapshotState,
   type ViewIdentity,
 } from '../app/shared/snapshot/snapshot.ts'
+import { ticksAt } from '../app/shared/tick-counts.ts'
 import { lastMidnight, nextMidnight, utcDay } from '../app/shared/utc-days.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
-import { HOUR, stamp, ticks } from './game/clock.ts'
+import { HOUR, stamp } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
 import type { Client } from './game/game.ts'
@@ -117,7 +118,7 @@ function readAccount(account: Account, now: number): SnapshotAccount {
       AllUnlockAtUtc: stamp(today + PLAYTIME),
       ResetAtUtc: stamp(nextMidnight(now)),
     },
-    MarketStock: { Revision: String(ticks(marketSince)), NextRefreshUtc: stamp(marketSince + HOUR) },
+    MarketStock: { Revision: String(ticksAt(marketSince)), NextRefreshUtc: stamp(marketSince + HOUR) },
     ResourceBalances: stock.entries().map(([type, amount]) => balance(type, amount)),
   }
 }

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
+import { messageOf } from '../../shared/message-of.ts'
 import type { CodedMessage } from '../../shared/observation.ts'
-import { messageOf } from '../engine/message-of.ts'
 import { statKey } from './file-cache.ts'
 
 export interface DatabaseRules {

@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { messageOf } from '../../shared/message-of.ts'
 import type { RecordingState, RunMode } from '../../shared/observation.ts'
-import { messageOf } from '../engine/message-of.ts'
 
 /** One line of evidence; the recording adds the format version, the sequence number and the time. */
 export type RecordEntry = { kind: string } & Record<string, unknown>

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
+import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
-import { messageOf } from '../engine/message-of.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import { deepFreeze } from '../files/file-cache.ts'
 import { AccountFiles } from './account-files.ts'

@@ -1,7 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs'
+import { messageOf } from '../../shared/message-of.ts'
 import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
 import { anything, fits, oneOf, record } from '../../shared/shape.ts'
-import { messageOf } from '../engine/message-of.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import type { ParsedFile } from '../files/file-cache.ts'
 import { AccountFiles, isAccountId } from './account-files.ts'

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
+import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import type { PolicyName } from '../../shared/requests.ts'
 import type { ClassicArenaPolicy } from '../../shared/settings/classic-arena.ts'
@@ -12,7 +13,6 @@ import {
   copyScope,
 } from '../../shared/settings-copy.ts'
 import { anything, fits, record } from '../../shared/shape.ts'
-import { messageOf } from '../engine/message-of.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
 import type { CampaignTeams, RosterTicket } from './campaign-teams.ts'
 import { type Both, type CopySection, reviewCopy } from './copy-review.ts'

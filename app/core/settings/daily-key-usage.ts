@@ -1,9 +1,9 @@
 import type { DailyKeyUsageDay } from '../../shared/daily-counts.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import type { ResourceDayRow } from '../../shared/resource-history.ts'
 import type { FactionWarsReading, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/snapshot/utc.ts'
 import { utcDay } from '../../shared/utc-days.ts'
-import { messageOf } from '../engine/message-of.ts'
 import type { ResourceHistoryStore } from './resource-history.ts'
 import { EXCLUDED_DAILY_KEY_TYPES, MAX_OBSERVE_GAP_MS } from './resource-tracker.ts'
 

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/message-of.ts'
 import {
   type DailyPolicy,
   dailyPolicy,
@@ -7,7 +8,6 @@ import {
   validGlyphPolicy,
 } from '../../shared/settings/daily-policy.ts'
 import { fits, integerIn, isRecord } from '../../shared/shape.ts'
-import { messageOf } from '../engine/message-of.ts'
 import { deepFreeze } from '../files/file-cache.ts'
 import { HeldDatabase } from '../files/held-database.ts'
 import { isAccountId } from './account-files.ts'

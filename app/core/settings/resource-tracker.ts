@@ -1,7 +1,7 @@
+import { messageOf } from '../../shared/message-of.ts'
 import type { ResourceDayRow } from '../../shared/resource-history.ts'
 import type { ResourceBalance, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/snapshot/utc.ts'
-import { messageOf } from '../engine/message-of.ts'
 import type { ResourceHistoryStore } from './resource-history.ts'
 
 /** Longer without a sample, and nobody knows on which day a change happened. */

@@ -1,5 +1,5 @@
+import { messageOf } from '../../shared/message-of.ts'
 import { boolean, fits, having, integerIn, isRecord, list, nullable, oneOf } from '../../shared/shape.ts'
-import { messageOf } from '../engine/message-of.ts'
 
 export const SUPPORTED_VERSION = 3
 export const MAX_SELL_SETUP_BYTES = 4 * 1024 * 1024

@@ -1,14 +1,10 @@
-/**
- * The engine's time: steps of 100 ns since the year 1. A number holds no such count exactly, so it stays in its
- * decimal digits.
- */
+import { ticksAt } from '../../shared/tick-counts.ts'
+
+/** The engine's time, kept in its decimal digits. */
 export type TickCount = string
 
-const TICKS_PER_MS = 10_000n
-const TICKS_AT_EPOCH = 621_355_968_000_000_000n
-
 export function tickCountAt(instant: number): TickCount {
-  return String(BigInt(instant) * TICKS_PER_MS + TICKS_AT_EPOCH)
+  return String(ticksAt(instant))
 }
 
 /** Reads JSON with its tick counts as text. A quote within a string is escaped, so only members can match. */

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/message-of.ts'
 import {
   type ArenaArea,
   type GearSquad,
@@ -6,7 +7,6 @@ import {
   type SquadMember,
   tagPresetIds,
 } from '../../shared/squad-gear.ts'
-import { messageOf } from '../engine/message-of.ts'
 import {
   type BattleSquad,
   battleArea,

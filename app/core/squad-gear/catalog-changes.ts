@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { resolve } from 'node:path'
+import { messageOf } from '../../shared/message-of.ts'
 import { type GearSquad, SQUAD_GEAR_PROVIDERS, type SquadGearProvider } from '../../shared/squad-gear.ts'
-import { messageOf } from '../engine/message-of.ts'
 import { type AccountSquads, accountSquads, type CatalogFile, checked } from './catalog-file.ts'
 import { readGestal } from './read-gestal.ts'
 import { readRslHelper } from './read-rsl-helper.ts'

@@ -1,5 +1,5 @@
 import { parentPort, workerData } from 'node:worker_threads'
-import { messageOf } from '../engine/message-of.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import { CatalogChanges } from './catalog-changes.ts'
 import { CatalogFile } from './catalog-file.ts'
 import { pack } from './catalog-parcels.ts'

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import type { RosterReading } from '../../shared/snapshot/roster.ts'
 import type {
@@ -8,7 +9,6 @@ import type {
   SquadGearSelection,
   SquadGearValidationResult,
 } from '../../shared/squad-gear.ts'
-import { messageOf } from '../engine/message-of.ts'
 import type { ClientBinding, ClientBindings } from '../observation/client-binding.ts'
 import { isEligible } from '../settings/campaign-teams.ts'
 import { findSquad } from './battle-squads.ts'

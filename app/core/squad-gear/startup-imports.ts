@@ -1,8 +1,8 @@
+import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { SQUAD_GEAR_PROVIDERS } from '../../shared/squad-gear.ts'
 import { inBackground } from '../engine/in-background.ts'
-import { messageOf } from '../engine/message-of.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
 

@@ -1,7 +1,7 @@
 import { type GrimForestStatus, grimForestPayload, grimForestStatus } from '../../shared/grim-forest-status.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import { faultText, type Shape } from '../../shared/shape.ts'
 import { engineJson, refusalOf } from '../engine/engine-leg.ts'
-import { messageOf } from '../engine/message-of.ts'
 import { isAccountId } from '../settings/account-files.ts'
 import { type AreaStatusClient, isSameClient } from './area-status-client.ts'
 import { demoStatus } from './grim-forest-demo.ts'

@@ -9,6 +9,7 @@ import type {
   SnapshotAccount,
 } from '../../../shared/snapshot/snapshot.ts'
 import { instantOf, isCalendarDay, utcKey } from '../../../shared/snapshot/utc.ts'
+import { instantAt, TICKS_AT_EPOCH } from '../../../shared/tick-counts.ts'
 import { DAY_MS } from '../../../shared/utc-days.ts'
 import { checkDemonLordGrammar } from './demon-lord.ts'
 import { checkDoomTowerGrammar } from './doom-tower.ts'
@@ -16,9 +17,6 @@ import { INT32_MAX, isBlank, within } from './terms.ts'
 
 /** The account's key in the files of RSL Helper. */
 export const RSL_HELPER_ACCOUNT_KEY = /^um[0-9]{1,32}$/
-
-const TICKS_AT_EPOCH = 621_355_968_000_000_000n
-const TICKS_PER_MS = 10_000n
 
 export function checkAccount(account: SnapshotAccount): string | null {
   return (
@@ -71,7 +69,7 @@ function isTokenRefill({ ItemId, ResourceTypeId, Tokens, ExpiresUtc }: ArenaInbo
 function checkMarketStock({ Revision, NextRefreshUtc }: MarketStock): string | null {
   if (!/^[1-9][0-9]{0,18}$/.test(Revision) || !utcKey(NextRefreshUtc)) return 'invalid Market refresh timer'
   const ticks = BigInt(Revision)
-  const interval = instantOf(NextRefreshUtc) - Number((ticks - TICKS_AT_EPOCH) / TICKS_PER_MS)
+  const interval = instantOf(NextRefreshUtc) - instantAt(ticks)
   return ticks >= TICKS_AT_EPOCH && within(interval, 1000, DAY_MS) ? null : 'invalid Market refresh interval'
 }
 
