@@ -1,6 +1,6 @@
 import './client-panel.css'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import type { LegResult, ObservedClientView } from '../../../shared/observation.ts'
+import type { CodedMessage, ObservedClientView } from '../../../shared/observation.ts'
 import type { RunOrderArea } from '../../../shared/run-order.ts'
 import { ErrorBoundary } from '../../pieces/error-boundary.tsx'
 import { AlertBanner, Note } from '../../pieces/message.tsx'
@@ -71,28 +71,24 @@ function page(view: WindowView, panel: AreaPanelProps, go: Go): ReactNode {
 /** A read that fails while the client still connects is no reason for an alarm. */
 function ClientTroubles({ client }: { client: ObservedClientView }) {
   const { phase, error, result } = client
+  const failure = result?.ok === false ? result : null
   return (
     <>
-      {error && (
-        <AlertBanner tone="error">
-          {error.code}: {error.message}
-        </AlertBanner>
+      {error && <Fault {...error} />}
+      {failure && phase === 'attached' && <Fault {...failure} />}
+      {failure && phase !== 'attached' && (
+        <Note>
+          transient poll leg while phase is "{phase}": {failure.code} — the next scheduled tick re-polls
+        </Note>
       )}
-      {result?.ok === false && <FailedRead phase={phase} failure={result} />}
     </>
   )
 }
 
-function FailedRead({ phase, failure }: { phase: string; failure: LegResult & { ok: false } }) {
-  if (phase === 'attached')
-    return (
-      <AlertBanner tone="error">
-        {failure.code}: {failure.message}
-      </AlertBanner>
-    )
+function Fault({ code, message }: CodedMessage) {
   return (
-    <Note>
-      transient poll leg while phase is "{phase}": {failure.code} — the next scheduled tick re-polls
-    </Note>
+    <AlertBanner tone="error">
+      {code}: {message}
+    </AlertBanner>
   )
 }
