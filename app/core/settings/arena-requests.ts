@@ -12,13 +12,13 @@ export function arenaRequests(
       classicArena.save(id, policy)
       announce(id, 'classic-arena', classicArena.settings(id))
     },
-    getClassicArenaHistory: id => classicArena.history.recentRows(id),
+    getClassicArenaHistory: id => classicArena.recentHistory(id),
 
     getTagArenaSettings: id => tagArena.settings(id),
     saveTagArenaSettings: (id, update) => tagArena.update(id, update),
-    getTagArenaHistory: id => tagArena.history.recentRows(id),
+    getTagArenaHistory: id => tagArena.recentHistory(id),
 
     getLiveArenaSettings: id => liveArena.settings(id),
-    saveLiveArenaSettings: (id, update) => liveArena.save(id, update),
+    saveLiveArenaSettings: (id, update) => liveArena.update(id, update),
   } satisfies PlainHandlers
 }

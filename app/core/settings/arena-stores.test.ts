@@ -84,11 +84,17 @@ test('battles are known by their own ids, and belong to one account', () => {
     const row = (id: number, result: string) => JSON.stringify({ accountId: 7, [key]: `${id}`, result })
     writeFileSync(history, [row(1, 'pending'), row(2, 'win'), row(1, 'loss')].join('\n'))
     assert.deepEqual(
-      store.history.recentRows(7).map(({ result }) => result),
+      store.recentHistory(7).map(({ result }) => result),
       ['loss', 'win'],
     )
+    const more = Array.from({ length: 50 }, (_, index) => row(index + 2, 'win'))
+    writeFileSync(history, [row(1, 'loss'), ...more].join('\n'))
+    assert.deepEqual(
+      store.recentHistory(7).map(({ result }) => result),
+      Array(50).fill('win'),
+    )
     writeFileSync(history, '{"accountId":8}')
-    assert.throws(() => store.history.rows(7), { message: mismatch })
+    assert.throws(() => store.history(7), { message: mismatch })
   }
 })
 
@@ -115,8 +121,8 @@ test('a Live Arena update changes the members that it names and stores them in t
   const store = new LiveArenaStore(root)
   const [damage, ...others] = liveArenaDefaults.roles
   const roles = [...others, damage, { id: 'my-own', name: ' Mine ', championIds: [9] }]
-  assert.deepEqual(store.save(7, { enabled: true }), { ...liveArenaDefaults, enabled: true })
-  store.save(7, { banPriority: [123, 125, 7], roles, slotRoles: Array(5).fill('my-own') })
+  assert.deepEqual(store.update(7, { enabled: true }), { ...liveArenaDefaults, enabled: true })
+  store.update(7, { banPriority: [123, 125, 7], roles, slotRoles: Array(5).fill('my-own') })
   const saved = JSON.parse(readFileSync(file, 'utf8'))
   assert.deepEqual(Object.keys(saved), Object.keys(liveArenaDefaults))
   assert.deepEqual(saved, {
@@ -159,7 +165,7 @@ for (const [update, message] of [
   [{ maxGemRefillsPerReset: 9 }, 'Invalid Live Arena maxGemRefillsPerReset: expected an integer from 0 to 8.'],
 ] as const)
   test(`a Live Arena update is refused: ${message}`, () => {
-    assert.throws(() => new LiveArenaStore(root).save(7, update), { message })
+    assert.throws(() => new LiveArenaStore(root).update(7, update), { message })
     assert.ok(!existsSync(file))
   })
 
@@ -213,7 +219,7 @@ for (const [stored, cause] of [
     put(stored)
     const message = `LIVE_ARENA_POLICY_UNREADABLE: account 7: ${cause}`
     assert.throws(() => new LiveArenaStore(root).settings(7), { message })
-    assert.throws(() => new LiveArenaStore(root).save(7, { enabled: true }), { message })
+    assert.throws(() => new LiveArenaStore(root).update(7, { enabled: true }), { message })
     assert.deepEqual(JSON.parse(readFileSync(file, 'utf8')), stored)
   })
 

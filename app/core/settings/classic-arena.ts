@@ -5,21 +5,19 @@ import {
   classicArenaPolicy,
 } from '../../shared/settings/classic-arena.ts'
 import { fits, integer, list } from '../../shared/shape.ts'
-import { AccountJsonStore } from './account-json-store.ts'
-import { EngineHistory } from './engine-history.ts'
+import { ArenaStore } from './arena-store.ts'
 import { validator } from './validator.ts'
 
 export const validatePolicy = validator(classicArenaPolicy, 'Invalid Classic Arena farming rules.')
 
 /** Rules for the Classic Arena. Null stands for an account without any: it takes no part. */
-export class ClassicArenaStore extends AccountJsonStore<ClassicArenaPolicy, null> {
-  readonly history: EngineHistory<ClassicArenaHistoryRow>
-
+export class ClassicArenaStore extends ArenaStore<ClassicArenaPolicy, ClassicArenaHistoryRow, null> {
   constructor(root: string) {
-    super(root, { defaults: null, migrate: withTodaysRules, validate: validatePolicy })
-    this.history = new EngineHistory(root, {
-      key: 'battleId',
-      mismatch: 'Classic Arena history account mismatch.',
+    super(root, {
+      defaults: null,
+      migrate: withTodaysRules,
+      validate: validatePolicy,
+      history: { key: 'battleId', mismatch: 'Classic Arena history account mismatch.' },
     })
   }
 }

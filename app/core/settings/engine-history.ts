@@ -2,8 +2,6 @@ import { isRecord } from '../../shared/shape.ts'
 import { GrowingLines } from '../files/growing-lines.ts'
 import { AccountFiles } from './account-files.ts'
 
-const RECENT_ROWS = 50
-
 export interface HistoryRules<Row> {
   /** Names a row: a later line with the same value takes the place of the earlier one. */
   key: keyof Row
@@ -21,10 +19,6 @@ export class EngineHistory<Row extends { accountId: number }> {
 
   rows(accountId: number): readonly Row[] {
     return this.#files.of(accountId).read() ?? []
-  }
-
-  recentRows(accountId: number): readonly Row[] {
-    return this.rows(accountId).slice(-RECENT_ROWS)
   }
 }
 

@@ -1,14 +1,17 @@
-import { RUN_ORDER_AREAS, type RunOrderPlan, runOrderPlan } from '../../shared/run-order.ts'
+import { RUN_ORDER_AREAS, type RunOrderArea, type RunOrderPlan, runOrderPlan } from '../../shared/run-order.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { AccountJsonStore } from './account-json-store.ts'
 import { validator } from './validator.ts'
+
+/** The priorities of an account that has chosen none, highest first. */
+export const DEFAULT_RUN_ORDER: readonly RunOrderArea[] = RUN_ORDER_AREAS
 
 /** The order in which an account's areas are worked, and the switches of those that have none of their own. */
 export class RunOrderStore extends AccountJsonStore<RunOrderPlan> {
   constructor(root: string) {
     super(root, {
       suffix: '.json',
-      defaults: { order: [...RUN_ORDER_AREAS], enabled: {} },
+      defaults: { order: [...DEFAULT_RUN_ORDER], enabled: {} },
       validate: validator(runOrderPlan, 'Invalid Run Order settings.'),
       migrate: withForge,
       stamp: { refusal: () => 'Stored account ID does not match.' },

@@ -7,9 +7,8 @@ import {
   tagArenaSettings,
 } from '../../shared/settings/tag-arena.ts'
 import { boolean, fits, record } from '../../shared/shape.ts'
-import { AccountJsonStore } from './account-json-store.ts'
 import { unreadablePolicy } from './area-rules.ts'
-import { EngineHistory } from './engine-history.ts'
+import { ArenaStore } from './arena-store.ts'
 import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid Tag Arena policy.'
@@ -18,12 +17,19 @@ export const validatePolicy = validator(tagArenaPolicy, REFUSAL)
 const switchAlone = record({ enabled: boolean })
 
 /** The switch and the rules of the Tag Team Arena. */
-export class TagArenaStore extends AccountJsonStore<TagArenaSettings> {
-  readonly history: EngineHistory<TagArenaHistoryRow>
-
+export class TagArenaStore extends ArenaStore<TagArenaSettings, TagArenaHistoryRow> {
   constructor(root: string) {
-    super(root, { defaults: tagArenaDefaults, validate: validateSettings, unreadable: unreadablePolicy('TAG_ARENA') })
-    this.history = new EngineHistory(root, { key: 'attemptId', mismatch: 'Tag Arena history account mismatch.' })
+    super(root, {
+      defaults: tagArenaDefaults,
+      validate: validateSettings,
+      unreadable: unreadablePolicy('TAG_ARENA'),
+      history: { key: 'attemptId', mismatch: 'Tag Arena history account mismatch.' },
+    })
+  }
+
+  /** Null for an account that never saved. */
+  savedSettings(accountId: number): TagArenaSettings | null {
+    return this.read(accountId)
   }
 
   /** Sets either the switch or all of the rules, and leaves the other as it is. */
