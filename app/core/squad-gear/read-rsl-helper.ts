@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { constants, DatabaseSync } from 'node:sqlite'
+import { DatabaseSync } from 'node:sqlite'
 import { statKey } from '../files/file-cache.ts'
 import { assertFileWithin, MAX_FILE } from './source-files.ts'
 import {
@@ -29,6 +29,11 @@ const SLOTS = [
 type Row = Record<string, unknown>
 
 const MAX_DATABASE_BYTES = 16 * MAX_FILE
+
+/** Finds a view, or a column that is computed whenever it is read. */
+const COMPUTED = `
+  SELECT 1 FROM pragma_table_list(?1) AS entry, pragma_table_xinfo(?1) AS part
+  WHERE entry.type <> 'table' OR part.hidden = 2`
 
 /** RSL Helper keeps a database for each account, with a row for each champion of a team. */
 export function readRslHelper(path: string): ImportedSquad[] {
@@ -58,10 +63,6 @@ function withCopy<R>(path: string, read: (connection: DatabaseSync) => R): R {
     copyDatabase(path, copy)
     const connection = new DatabaseSync(copy, { readOnly: true })
     try {
-      // A view can hold a question without end, and a thread at work in SQLite cannot be stopped.
-      connection.setAuthorizer((_action, _first, _second, _database, view) =>
-        view === null ? constants.SQLITE_OK : constants.SQLITE_DENY,
-      )
       return read(connection)
     } finally {
       connection.close()
@@ -83,6 +84,8 @@ function copyDatabase(path: string, copy: string): void {
 }
 
 function readRows(connection: DatabaseSync, table: string, columns: string[]): Row[] {
+  // What is computed can take forever, and a thread at work in SQLite cannot be stopped.
+  if (connection.prepare(COMPUTED).get(table)) throw new Error('The source database computes its rows.')
   const rows = connection.prepare(`SELECT ${columns.join(', ')} FROM ${table} LIMIT ${MAX_ROWS + 1}`).all()
   if (rows.length > MAX_ROWS) throw new Error('Oversized source database.')
   return rows

@@ -190,17 +190,20 @@ for (const [name, arrange, source, message, isMissing] of [
     true,
   ],
   ['there is no database', () => {}, 'rsl-helper', 'No um77_RSLHelper.db found in the default location.', true],
-  [
-    'the database answers with a view',
+  ...[
+    'ALTER TABLE PresetMeta RENAME TO Other; CREATE VIEW PresetMeta AS SELECT * FROM Other',
+    'ALTER TABLE PresetMeta ADD COLUMN Slow AS (hex(TeamName))',
+  ].map(change => [
+    `the database has computed rows: ${change}`,
     () => {
       const helper = openHelperDatabase(tools, 'um77')
-      helper.exec('ALTER TABLE PresetMeta RENAME TO Other; CREATE VIEW PresetMeta AS SELECT * FROM Other')
+      helper.exec(change)
       helper.close()
     },
     'rsl-helper',
-    'access to Other.TeamName is prohibited',
+    'The source database computes its rows.',
     false,
-  ],
+  ]),
   [
     'the database has no tables',
     () => putJson(join(tools, 'RslHelper/Config/um77_RSLHelper.db'), 'none'),
