@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Protocol } from 'devtools-protocol'
 import { type BridgeRequest, bridgeScript, type Deliver } from './bridge.ts'
 import type { DebuggingPipe } from './debugging-pipe.ts'
+import { differenceOf } from './delta.ts'
 import type { Page } from './page.ts'
 import { decode, encode } from './plain-data.ts'
 import type { AppWindow, BridgeSurface } from './platform.ts'
@@ -13,6 +14,8 @@ interface LoadedPage {
   context: Protocol.Runtime.ExecutionContextId | null
   /** The page's own function that takes in replies and pushes. */
   deliver: Protocol.Runtime.RemoteObjectId | null
+  /** What the repeating methods answered, with the members that a shorter answer since then left out. */
+  answered: Map<string, object>
 }
 
 interface BridgeHostOptions {
@@ -31,7 +34,7 @@ export class BridgeHost {
   readonly #options: BridgeHostOptions
   readonly #binding = `corvane-${randomUUID()}`
   readonly #methods: ReadonlySet<string>
-  #page: LoadedPage = { id: '', url: '', context: null, deliver: null }
+  #page = newPage('', '')
 
   constructor(options: BridgeHostOptions) {
     this.#options = options
@@ -48,7 +51,7 @@ export class BridgeHost {
     const { send, mainFrame } = page
     pipe.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== mainFrame) return
-      this.#page = { id: frame.loaderId, url: frame.url + (frame.urlFragment ?? ''), context: null, deliver: null }
+      this.#page = newPage(frame.loaderId, frame.url + (frame.urlFragment ?? ''))
     })
     pipe.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === mainFrame) this.#page.url = url
@@ -83,10 +86,17 @@ export class BridgeHost {
       if (!this.#methods.has(method)) throw new Error(`The window has no request named ${method}.`)
       const sender = { url: page.url, pageId: page.id, window }
       const result = await surface.handle(method, Array.from({ length: count, ...args }), sender)
-      this.#deliver(page, 'result', id, encode(result))
+      if (surface.repeating.includes(method)) this.#deliverChange(page, id, method, result as object)
+      else this.#deliver(page, 'result', id, encode(result))
     } catch (error) {
       this.#deliver(page, 'failure', id, encode(error instanceof Error ? error.message : String(error)))
     }
+  }
+
+  #deliverChange(page: LoadedPage, id: number, method: string, result: object) {
+    const before = page.answered.get(method)
+    page.answered.set(method, { ...before, ...result })
+    this.#deliver(page, 'change', id, encode([method, differenceOf(before, result)]))
   }
 
   #deliver(page: LoadedPage, ...[kind, to, text]: Parameters<Deliver>) {
@@ -101,4 +111,8 @@ export class BridgeHost {
       // The page that asked was left or closed meanwhile: nobody waits for the reply any more.
       .catch(() => {})
   }
+}
+
+function newPage(id: string, url: string): LoadedPage {
+  return { id, url, context: null, deliver: null, answered: new Map() }
 }

@@ -15,7 +15,8 @@ before(async () => {
     { 'index.html': page },
     {
       flags: { developerTools: false },
-      methods: ['ask', 'fail'],
+      methods: ['ask', 'fail', 'watch'],
+      repeating: ['watch'],
       groups: { gallery: ['list'] },
       subscriptions: ['onChange'],
       handle(method, args, from) {
@@ -73,7 +74,7 @@ test('the page finds a frozen api before its first script and nothing else; fram
     firstSight: 'object',
     more: ['api'],
     inFrames: [],
-    members: ['developerTools', 'ask', 'fail', 'gallery', 'onChange', 'list'],
+    members: ['developerTools', 'ask', 'fail', 'watch', 'gallery', 'onChange', 'list'],
     frozen: true,
   })
 })
@@ -102,11 +103,32 @@ test('a request names its window, its load of the page and the address with the 
   await run('history.replaceState(null, "", "?other"); await api.ask()')
   assert.deepEqual([sender.url, sender.pageId], [`${window.pageUrl}?other`, first.pageId])
   await run('history.replaceState(null, "", "/index.html")')
-  const asked = new Promise(resolve => {
-    answers.ask = resolve
-  })
-  await run('sessionStorage.again = "yes"; location.reload()')
-  await run('await api.ask("again")')
-  await asked
-  assert.notEqual(sender.pageId, first.pageId)
+  await run('setTimeout(() => location.reload())')
+  // A request that the reload breaks off fails; the first one after it comes from another page.
+  while (sender.pageId === first.pageId) await run('await api.ask()').catch(() => {})
+  assert.equal(sender.url, window.pageUrl)
+})
+
+test('a repeating answer crosses as what changed, and the rest stays the same object', async () => {
+  const still = { name: 'still', list: [1, 2] }
+  const states = [
+    { version: 1, clients: [still, { energy: 1 }] },
+    { version: 2, clients: [still, { energy: 2 }] },
+    { version: 2 },
+    { version: 3, clients: [still] },
+  ]
+  answers.watch = () => states.shift()
+  const seen = await run(`
+    const seen = []
+    for (let i = 0; i < 4; i++) seen.push(await api.watch())
+    return [seen, new Set(seen.flatMap(state => state.clients?.[0] ?? [])).size]`)
+  assert.deepEqual(seen, [
+    [
+      { version: 1, clients: [still, { energy: 1 }] },
+      { version: 2, clients: [still, { energy: 2 }] },
+      { version: 2 },
+      { version: 3, clients: [still] },
+    ],
+    1,
+  ])
 })

@@ -1,3 +1,4 @@
+import { applyDelta, type Delta } from './delta.ts'
 import { decode, encode } from './plain-data.ts'
 import type { BridgeSurface } from './platform.ts'
 
@@ -12,8 +13,11 @@ export interface BridgeRequest {
   args: Record<number, unknown>
 }
 
-/** How the core answers a request or reaches the listeners of a subscription. */
-export type Deliver = (kind: 'result' | 'failure' | 'push', to: number | string, text: string) => void
+/**
+ * How the core answers a request or reaches the listeners of a subscription. A change is the answer of a method that
+ * mostly repeats itself: what leads to it from what the method answered before.
+ */
+export type Deliver = (kind: 'result' | 'change' | 'failure' | 'push', to: number | string, text: string) => void
 
 /**
  * The script that runs in every frame before the frame's own scripts. It takes the raw binding out of the frame's reach;
@@ -24,7 +28,7 @@ export function bridgeScript(binding: string, pageUrl: string, surface: PageSurf
 const send = globalThis[${JSON.stringify(binding)}]
 delete globalThis[${JSON.stringify(binding)}]
 if (globalThis === top && location.href.split('#')[0] === ${JSON.stringify(pageUrl)}) {
-inspect((${installBridge})(${JSON.stringify(surface)}, send, ${encode}, ${decode}));
+inspect((${installBridge})(${JSON.stringify(surface)}, send, ${encode}, ${decode}, ${applyDelta}));
 (${watchPage})(send)
 }
 }`
@@ -36,9 +40,11 @@ function installBridge(
   send: (text: string) => void,
   encodeText: typeof encode,
   decodeText: typeof decode,
+  change: typeof applyDelta,
 ): Deliver {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   const listeners = new Map(surface.subscriptions.map(name => [name, new Set<{ hear(value: unknown): void }>()]))
+  const answered = new Map<string, object>()
   let lastId = 0
 
   const request =
@@ -82,7 +88,13 @@ function installBridge(
     }
     const reply = waiting.get(to as number)
     waiting.delete(to as number)
-    if (kind === 'result') reply?.resolve(decodeText(text))
+    if (kind === 'change') {
+      const [method, delta] = decodeText(text) as [string, Delta | null]
+      const before = answered.get(method)
+      const value = delta ? change(before, delta) : before
+      answered.set(method, { ...before, ...(value as object) })
+      reply?.resolve(value)
+    } else if (kind === 'result') reply?.resolve(decodeText(text))
     else reply?.reject(new Error(decodeText(text) as string))
   }
 }

@@ -114,6 +114,8 @@ export interface BridgeSurface {
   flags: Record<string, boolean>
   /** Request methods by name; each calls `handle` with that name. */
   methods: readonly string[]
+  /** Methods whose record mostly repeats the one before: only what changed crosses, and the page keeps its old objects. */
+  repeating: readonly string[]
   /** Members that hold request methods of their own; a method is named "<group>.<method>" in `handle`. */
   groups: Record<string, readonly string[]>
   /** Subscription operations by the name under which `push` reaches their listeners. */

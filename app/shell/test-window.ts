@@ -14,7 +14,14 @@ export interface TestWindow {
   end(): Promise<void>
 }
 
-const noBridge: BridgeSurface = { flags: {}, methods: [], groups: {}, subscriptions: [], handle: () => {} }
+const noBridge: BridgeSurface = {
+  flags: {},
+  methods: [],
+  repeating: [],
+  groups: {},
+  subscriptions: [],
+  handle: () => {},
+}
 
 /** A headless window on a page made of these files. */
 export async function openTestWindow(

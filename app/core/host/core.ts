@@ -174,6 +174,7 @@ export class Core {
         store,
         tabs: this.#tabs,
         scan: this.#scan,
+        tick: this.#tick,
         termination: new ClientTermination({
           store,
           tabs: this.#tabs,

@@ -26,6 +26,7 @@ export function openMainWindow(shell: Shell, mode: RunMode, handle: BridgeSurfac
     bridge: {
       flags: { developerTools: mode.developerTools, headlessWindow: headless },
       ...offeredMethods(mode.developerTools),
+      repeating: ['getObservationSnapshot'],
       subscriptions,
       handle,
     },

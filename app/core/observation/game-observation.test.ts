@@ -83,6 +83,7 @@ function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = () =
     store,
     tabs,
     scan,
+    tick: { keepStepWithWindow() {} },
     termination,
     championCatalog: async () => null,
     openFolder: async () => '',

@@ -83,6 +83,10 @@ interface Sample {
 }
 
 const TICK_MS = 1000
+/** The window asks again a second after each answer. So long before that, the reads begin. */
+const LEAD_MS = 100
+/** By so much at the most a beat is longer or shorter, to fall into step with the window. */
+const MOST_CORRECTION_MS = 50
 
 /** Reads every game client once a second and hands each fresh sample, in a fixed order, to whoever acts on it. */
 export class ObservationTick {
@@ -90,18 +94,27 @@ export class ObservationTick {
   #ticks = 0
   #demoClientCount = Number.POSITIVE_INFINITY
   #timer: NodeJS.Timeout | undefined
+  #nextAt = 0
+  #correction = 0
 
   constructor(services: TickServices) {
     this.#services = services
   }
 
   start(): void {
-    this.observeAll()
-    this.#timer = setInterval(() => this.observeAll(), TICK_MS)
+    this.#nextAt = performance.now()
+    this.#beat()
   }
 
   stop(): void {
-    clearInterval(this.#timer)
+    clearTimeout(this.#timer)
+  }
+
+  /** To be told whenever the window was answered: news then waits for the window as briefly as it can. */
+  keepStepWithWindow(): void {
+    const late = (performance.now() - LEAD_MS - this.#nextAt) % TICK_MS
+    const nearest = late < -TICK_MS / 2 ? late + TICK_MS : late
+    this.#correction = Math.min(Math.max(nearest, -MOST_CORRECTION_MS), MOST_CORRECTION_MS)
   }
 
   /** Shows only the first fixture clients. */
@@ -129,6 +142,14 @@ export class ObservationTick {
     if (!client) return
     const poll = { tab, client, child, port, holdRead: actions.pendingHoldRead(client) }
     inBackground(`observation of pid ${pid}`, this.#poll(poll))
+  }
+
+  #beat(): void {
+    const now = performance.now()
+    this.#nextAt = Math.max(this.#nextAt + TICK_MS + this.#correction, now)
+    this.#correction = 0
+    this.#timer = setTimeout(() => this.#beat(), this.#nextAt - now)
+    this.observeAll()
   }
 
   #entries(): ClientTab[] {

@@ -248,5 +248,5 @@ function describe(previous: LegResult | null, result: LegResult, deltas: ChangeR
 
 function viewOf(client: ObservedClient): ObservedClientView {
   const { lastWritten, lastPublishedAt, identityStartedUtc, ...view } = client
-  return view
+  return { ...view, events: [...client.events] }
 }

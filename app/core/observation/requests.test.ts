@@ -18,6 +18,7 @@ const requests = observationRequests({
   store: new ObservationStore(recordings),
   tabs: { get: (pid: number) => (pid === 42 ? { port: 5000 } : undefined) } as unknown as ClientTabs,
   scan: { scanError: null },
+  tick: { keepStepWithWindow() {} },
   termination: {} as ClientTermination,
   championCatalog: async () => null,
   openFolder: async opened => (existsSync(opened) ? fileBrowser.answer : 'There is no such folder.'),

@@ -14,6 +14,7 @@ import type { ClientScan } from './client-scan.ts'
 import type { ClientTabs } from './client-tabs.ts'
 import type { ClientTermination } from './client-termination.ts'
 import type { ObservationStore } from './observation.ts'
+import type { ObservationTick } from './observation-tick.ts'
 import { legFailure, MESSAGE } from './observer-failures.ts'
 
 interface ObservationRequestServices {
@@ -21,6 +22,7 @@ interface ObservationRequestServices {
   store: ObservationStore
   tabs: ClientTabs
   scan: Pick<ClientScan, 'scanError'>
+  tick: Pick<ObservationTick, 'keepStepWithWindow'>
   termination: ClientTermination
   championCatalog: () => Promise<ChampionCatalog | null>
   openFolder: Shell['openFolder']
@@ -28,7 +30,7 @@ interface ObservationRequestServices {
 
 /** The window's requests about game clients, their observation and its recording. */
 export function observationRequests(services: ObservationRequestServices) {
-  const { mode, store, tabs, scan, termination, championCatalog, openFolder } = services
+  const { mode, store, tabs, scan, tick, termination, championCatalog, openFolder } = services
   return {
     getTabs: (): TabList => ({
       scanError: scan.scanError,
@@ -46,8 +48,10 @@ export function observationRequests(services: ObservationRequestServices) {
 
     getObservation: (): ObservationWorkspace => store.workspace(mode, scan.scanError),
 
-    getObservationSnapshot: (sinceVersion: number | null): WorkspaceSnapshot =>
-      store.workspaceSnapshot(mode, scan.scanError, sinceVersion),
+    getObservationSnapshot(sinceVersion: number | null): WorkspaceSnapshot {
+      tick.keepStepWithWindow()
+      return store.workspaceSnapshot(mode, scan.scanError, sinceVersion)
+    },
 
     setRecording(active: boolean): RecordingState {
       if (typeof active !== 'boolean') throw new Error('Recording state must be boolean.')

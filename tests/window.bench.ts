@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs'
+import { setTimeout as wait } from 'node:timers/promises'
+import { startTestGame, type TestGame } from '../simulator/test-game.ts'
+import { Desk, processesNaming } from './support/corvane.ts'
+
+const CLIENTS = 20
+const CHANGES = 12
+/** The page stays until its load has been read. */
+const LINGER_MS = 5000
+const CLOCK_TICKS_PER_SECOND = 100
+const GEMS = 4
+
+/** The real window beside twenty running games, as the operator feels it. */
+export async function bench() {
+  const game = await startTestGame({ clients: CLIENTS })
+  const desk = new Desk()
+  setGems(game, 0)
+  try {
+    const evidence = desk.inPage(watch, [], game.env) as Promise<{ seen: Record<number, number>; longestTask: number }>
+    await wait(8000)
+    const before = pageTimes(desk)
+    const changed = new Map<number, number>()
+    const started = performance.now()
+    for (let change = 1; change <= CHANGES; change++) {
+      setGems(game, change)
+      changed.set(change, Date.now())
+      await wait(2000 + 130 * change)
+    }
+    const load = spentSince(before, pageTimes(desk)) / ((performance.now() - started) / 1000)
+    const { seen, longestTask } = await evidence
+    const delays = [...changed].map(([change, at]) => (seen[change] ?? Number.POSITIVE_INFINITY) - at)
+    return [
+      { name: 'From a change in the game to the window, in seconds', ratio: Math.max(...delays) / 1000, atMost: 1.2 },
+      { name: `Longest task of the page with ${CLIENTS} clients, in ms`, ratio: longestTask, atMost: 50 },
+      { name: `Load of the page with ${CLIENTS} clients, in % of a core`, ratio: load * 100, atMost: 5 },
+    ]
+  } finally {
+    await desk.clear()
+    await game.stop()
+  }
+}
+
+/** The first account has so many gems from now on. */
+function setGems(game: TestGame, amount: number): void {
+  game.change({ accounts: { 70001: { stock: { [GEMS]: amount } } } })
+}
+
+/** Runs in the page: notes when each new amount stands in the first account's card. */
+const watch = `
+  const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
+  const gems = () => [...document.querySelectorAll('*')].find(e => !e.children.length && e.textContent === 'Gems: 0')
+  while (!gems()) await pause(100)
+  await pause(3000)
+  let longestTask = 0
+  new PerformanceObserver(list => {
+    for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration)
+  }).observe({ type: 'longtask' })
+  const amount = gems()
+  const seen = {}
+  while (!seen[${CHANGES}]) {
+    seen[amount.textContent.split(' ')[1]] ??= Date.now()
+    await pause(10)
+  }
+  await pause(${LINGER_MS})
+  return { seen, longestTask }`
+
+/** Processor time in seconds that each of the page's processes has taken so far. */
+function pageTimes(desk: Desk): Map<number, number> {
+  const pages = processesNaming(desk.folder).filter(pid =>
+    readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer'),
+  )
+  return new Map(
+    pages.map(pid => {
+      const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? []
+      return [pid, (Number(fields[11]) + Number(fields[12])) / CLOCK_TICKS_PER_SECOND]
+    }),
+  )
+}
+
+function spentSince(before: Map<number, number>, now: Map<number, number>): number {
+  return [...now].reduce((sum, [pid, seconds]) => sum + seconds - (before.get(pid) ?? 0), 0)
+}
