@@ -9,6 +9,9 @@ import type { WindowOptions } from './platform.ts'
 const PREDECESSOR_MS = 5000
 const CLOSE_MS = 3000
 
+/** How a browser ends that finds its folder in use: the other one took over the order, or it gives up. */
+const folderInUse: ReadonlySet<unknown> = new Set([0, 21])
+
 export interface Browser {
   readonly pipe: DebuggingPipe
   /** Resolves when the browser's process has ended, whatever ended it. */
@@ -32,8 +35,7 @@ export async function startBrowser(options: WindowOptions, folder: string): Prom
       () => exitCode,
     )
     if (outcome === 'alive') return { pipe, ended: exitCode.then(() => {}), close: () => close(child, pipe, exitCode) }
-    // Code 0 without an answer: another browser still had the folder and was asked to open the window.
-    if (outcome !== 0 || Date.now() > giveUp)
+    if (!folderInUse.has(outcome) || Date.now() > giveUp)
       throw new Error(`${program} did not start (${outcome}). ${lastWords()}`.trim())
     await delay(100)
   }
@@ -92,6 +94,9 @@ const fullRateInBackground = [
 
 /** No first-run pages, no accounts, no updates and no traffic of the browser's own. */
 const quietBrowser = [
+  // A proxy that cannot exist: whatever the browser still tries by itself ends here. The page's requests never get so far.
+  '--proxy-server=127.0.0.1:0',
+  '--proxy-bypass-list=<-loopback>',
   '--no-first-run',
   '--no-default-browser-check',
   '--no-pings',
