@@ -86,7 +86,7 @@ const TICK_MS = 1000
 /** The window asks again a second after each answer. So long before that, the reads begin. */
 const LEAD_MS = 100
 /** By so much at the most a beat is longer or shorter, to fall into step with the window. */
-const MOST_CORRECTION_MS = 50
+const MOST_CORRECTION_MS = 100
 
 /** Reads every game client once a second and hands each fresh sample, in a fixed order, to whoever acts on it. */
 export class ObservationTick {
