@@ -46,10 +46,6 @@ export class DebuggingPipe {
     this.#events.on(event, listener)
   }
 
-  once<E extends keyof Events>(event: E): Promise<Events[E][0]> {
-    return new Promise(resolve => this.#events.once(event, resolve))
-  }
-
   #command(method: string, params: unknown = {}, sessionId?: string): Promise<never> {
     return new Promise((resolve, reject) => {
       if (this.#ended) throw new Error(browserEnded)

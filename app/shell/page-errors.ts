@@ -12,7 +12,12 @@ export async function watchPageErrors(pipe: DebuggingPipe, send: Send, report: (
   pipe.on('Log.entryAdded', ({ entry: { level, text, url } }) => {
     if (level === 'error' && !refusedWindow.test(text)) report(url ? `${text} (${url})` : text)
   })
-  await send('Log.enable')
+  // A page that outgrew its heap, for instance: the operator gets a fresh one.
+  pipe.on('Inspector.targetCrashed', () => {
+    report('The page ended unexpectedly and was loaded again.')
+    send('Page.reload').catch(() => {})
+  })
+  await Promise.all([send('Log.enable'), send('Inspector.enable')])
 }
 
 function argumentText({ value, description }: Protocol.Runtime.RemoteObject): string {

@@ -11,12 +11,18 @@ export interface Page {
 
 /** Takes hold of the browser's first page; any other that a shortcut or a click opens is closed at once. */
 export async function attachToPage(pipe: DebuggingPipe): Promise<Page> {
-  const first = pipe.once('Target.attachedToTarget')
+  const { promise: first, resolve: take } = Promise.withResolvers<Protocol.Target.AttachedToTargetEvent>()
+  let taken = false
+  pipe.on('Target.attachedToTarget', attached => {
+    const { type, targetId } = attached.targetInfo
+    // A browser may have workers and hidden helpers of its own.
+    if (type !== 'page') return
+    if (taken) pipe.send('Target.closeTarget', { targetId }).catch(() => {})
+    taken = true
+    take(attached)
+  })
   await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
   const { sessionId, targetInfo } = await first
-  pipe.on('Target.attachedToTarget', ({ targetInfo: { type, targetId } }) => {
-    if (type === 'page') pipe.send('Target.closeTarget', { targetId }).catch(() => {})
-  })
   const closed = new Promise<void>(resolve => {
     pipe.on('Target.detachedFromTarget', gone => {
       if (gone.sessionId === sessionId) resolve()

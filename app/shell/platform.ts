@@ -43,6 +43,7 @@ export interface Shell {
   readonly windows: readonly AppWindow[]
   /** Answers pictures and other resources of a private scheme that pages name in their markup. */
   serveScheme(scheme: string, serve: (url: string) => Promise<SchemeResponse>): void
+  /** Waits until the operator has read it; shows nothing where there is no display. */
   showErrorBox(title: string, text: string): void
   /** Resolves to the index of the button that the operator chose; closing the box chooses `cancel`. */
   showWarning(window: AppWindow, box: WarningBox): Promise<number>
@@ -98,7 +99,7 @@ export interface WindowOptions {
   /** False keeps the timers of a hidden page at full rate. */
   backgroundThrottling: boolean
   scaleFactor?: number
-  /** Also opens a debugging port for tools, whose number stands in the user-data folder. */
+  /** Also opens a debugging port for tools; its number stands in `window/DevToolsActivePort` of the user-data folder. */
   developerTools: boolean
   /** Largest script heap of a page, in megabytes, and the most page processes at once. */
   pageHeapMegabytes: number
@@ -142,7 +143,7 @@ export interface AppWindow {
   readonly destroyed: boolean
   /** Address of the page that the window shows; what `Sender.url` equals for the system's own page. */
   readonly pageUrl: string
-  /** Settles when the page has loaded, or with why it did not. */
+  /** Settles when the page has loaded, or with why it did not. A window without a browser closes by itself then. */
   readonly loaded: Promise<void>
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void
   push(subscription: string, payload: unknown): void
@@ -151,7 +152,7 @@ export interface AppWindow {
   /** Uncaught errors, failed loads and console errors of the page, as they come. */
   onPageError(listener: (text: string) => void): void
   isMaximized(): Promise<boolean>
-  /** The bounds that the window has, or would have, when neither maximized nor minimized. */
+  /** The bounds when neither maximized nor minimized. A maximized window leaves that state for a moment to tell. */
   normalBounds(): Promise<Rectangle>
   setBounds(bounds: Rectangle): Promise<void>
   maximize(): Promise<void>

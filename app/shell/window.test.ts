@@ -165,3 +165,12 @@ test('a window that is never shown asks for no file', async () => {
   const dialog = { title: 'Choose', filter: { name: 'Any', extensions: ['txt'] } }
   assert.equal(await new Dialogs(true).openFile(dialog, shown.window), null)
 })
+
+test('a page that ends unexpectedly fails its script and is loaded again', async () => {
+  const { send } = await shown.window.page()
+  const script = run('await new Promise(() => {})')
+  send('Page.crash').catch(() => {})
+  await assert.rejects(script, /crashed/)
+  assert.match(shown.errors.join(), /loaded again/)
+  assert.equal(await run('return location.href'), shown.window.pageUrl)
+})

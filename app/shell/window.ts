@@ -129,7 +129,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     await access(join(pageFolder, file))
     const browser = await startBrowser(this.#options, folder)
     const { pipe } = browser
-    const page = await attachToPage(pipe)
+    const page = await whileRunning(browser, attachToPage(pipe))
     void page.closed.then(() => this.close())
     const visibilityChanged = () => void this.#followState()
     const bridge = new BridgeHost({ pipe, page, window: this, surface, visibilityChanged })
@@ -148,10 +148,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
 
   async #load({ browser, page, bridge }: OpenWindow): Promise<void> {
     this.#bridge = bridge
-    const ended = browser.ended.then(() => {
-      throw new Error('The window was closed before its page had loaded.')
-    })
-    await Promise.race([loadPage(browser.pipe, page, this.pageUrl), ended])
+    await whileRunning(browser, loadPage(browser.pipe, page, this.pageUrl))
     if (!this.#options.headless) this.emit('show')
   }
 
@@ -192,4 +189,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     this.#closing.abort()
     this.emit('closed')
   }
+}
+
+/** What waits for an event of the browser would wait for ever once that has ended. */
+function whileRunning<T>(browser: Browser, work: Promise<T>): Promise<T> {
+  const ended = browser.ended.then(() => {
+    throw new Error('The window was closed before its page had loaded.')
+  })
+  return Promise.race([work, ended])
 }
