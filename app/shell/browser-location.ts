@@ -5,7 +5,7 @@ import { delimiter, join } from 'node:path'
 /** The program of the Chromium-family browser that this machine has; `CORVA_BROWSER` names another one. */
 export function findBrowser(): string {
   const program = process.env.CORVA_BROWSER || (process.platform === 'win32' ? onWindows() : onPath())
-  if (!program) throw new Error('Corvane shows its window with Microsoft Edge, Google Chrome or Chromium: install one.')
+  if (!program) throw new Error('No browser was found: install Microsoft Edge, Google Chrome or Chromium.')
   return program
 }
 
