@@ -25,12 +25,9 @@ export class MiniMode {
 
   async #shrink(window: AppWindow): Promise<void> {
     if (this.#before.has(window)) return
-    const [maximized, bounds, workArea] = await Promise.all([
-      window.isMaximized(),
-      window.normalBounds(),
-      window.workArea(),
-    ])
+    const [maximized, workArea] = await Promise.all([window.isMaximized(), window.workArea()])
     if (maximized) await window.unmaximize()
+    const bounds = await window.normalBounds()
     await window.setBounds(stripBounds(bounds, workArea, maximized))
     this.#before.set(window, { bounds, maximized })
   }
