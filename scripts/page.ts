@@ -1,9 +1,9 @@
-import { existsSync, readdirSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, globSync, readdirSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { onceAmongAll, run } from './work.mjs'
 
 const builtPage = 'app/dist/index.html'
-const sources = ['app/ui', 'app/shared', 'package-lock.json', 'vite.config.ts']
+const sources = ['app/ui', 'app/shared', ...globSync('app/*.json'), 'package-lock.json', 'vite.config.ts']
 
 /** Builds the window's page when one of its sources is newer than the build. */
 export function buildPage(): Promise<void> {
