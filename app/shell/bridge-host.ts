@@ -20,9 +20,7 @@ interface LoadedPage {
 
 interface BridgeHostOptions {
   pipe: DebuggingPipe
-
   page: Page
-
   window: AppWindow
   surface: BridgeSurface
   /** The page appeared or disappeared. */
@@ -77,15 +75,17 @@ export class BridgeHost {
 
   #receive(payload: string) {
     if (payload === '') this.#options.visibilityChanged()
-    else void this.#answer(this.#page, decode(payload) as BridgeRequest)
+    // Only a script that meddles with the bridge sends what is no request: nobody waits for its answer.
+    else this.#answer(this.#page, payload).catch(() => {})
   }
 
-  async #answer(page: LoadedPage, { id, method, count, args }: BridgeRequest) {
+  async #answer(page: LoadedPage, payload: string) {
     const { surface, window } = this.#options
+    const { id, method, args } = decode(payload) as BridgeRequest
     try {
       if (!this.#methods.has(method)) throw new Error(`The window has no request named ${method}.`)
       const sender = { url: page.url, pageId: page.id, window }
-      const result = await surface.handle(method, Array.from({ length: count, ...args }), sender)
+      const result = await surface.handle(method, args.map(decode), sender)
       if (surface.repeating.includes(method)) this.#deliverChange(page, id, method, result as object)
       else this.#deliver(page, 'result', id, encode(result))
     } catch (error) {

@@ -58,6 +58,17 @@ for (const [reason, request, message] of failures)
     assert.ok(String(failure).includes(message), String(failure))
   })
 
+test('a script that meddles with the bridge is not heard, and the next request is', async () => {
+  answers.ask = () => 'heard'
+  for (const message of ['nonsense', 'null', '~"~no number"', '{"id":1,"method":"ask","args":3}'])
+    await run(`
+      const { stringify } = JSON
+      JSON.stringify = () => ${JSON.stringify(message)}
+      api.ask()
+      JSON.stringify = stringify`)
+  assert.equal(await run('return api.ask()'), 'heard')
+})
+
 test('the page finds a frozen api before its first script and nothing else; frames find nothing', async () => {
   const survey = `
     const names = frame => Object.getOwnPropertyNames(frame)

@@ -5,12 +5,11 @@ import type { BridgeSurface } from './platform.ts'
 /** What the page needs to know of the bridge's surface. */
 export type PageSurface = Pick<BridgeSurface, 'flags' | 'methods' | 'groups' | 'subscriptions'>
 
-/** What the page sends: the arguments by position, so that an absent one stays absent. */
+/** What the page sends. Each argument is a text of its own, so that an absent one stays absent. */
 export interface BridgeRequest {
   id: number
   method: string
-  count: number
-  args: Record<number, unknown>
+  args: string[]
 }
 
 /**
@@ -50,10 +49,11 @@ function installBridge(
   const request =
     (method: string) =>
     async (...args: unknown[]) => {
+      const id = ++lastId
       // The clone refuses functions and whatever else is no data, with a sentence that names it.
-      const text = encodeText({ id: ++lastId, method, count: args.length, args: { ...structuredClone(args) } })
+      const text = encodeText({ id, method, args: structuredClone(args).map(encodeText) })
       const reply = Promise.withResolvers<unknown>()
-      waiting.set(lastId, reply)
+      waiting.set(id, reply)
       send(text)
       return reply.promise
     }
