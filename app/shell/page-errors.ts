@@ -13,11 +13,12 @@ export async function watchPageErrors(pipe: DebuggingPipe, send: Send, report: (
     if (level === 'error' && !refusedWindow.test(text)) report(url ? `${text} (${url})` : text)
   })
   // A page that outgrew its heap, for instance: the operator gets a fresh one.
-  pipe.on('Inspector.targetCrashed', () => {
+  pipe.on('Target.targetCrashed', ({ status }) => {
+    if (status === 'killed') return
     report('The page ended unexpectedly and was loaded again.')
     send('Page.reload').catch(() => {})
   })
-  await Promise.all([send('Log.enable'), send('Inspector.enable')])
+  await send('Log.enable')
 }
 
 function argumentText({ value, description }: Protocol.Runtime.RemoteObject): string {

@@ -5,30 +5,39 @@ import type { DebuggingPipe, Send } from './debugging-pipe.ts'
 export interface Page {
   send: Send
   mainFrame: Protocol.Page.FrameId
-  /** Resolves when the operator closes the window. */
+  /** Resolves when the operator closes the window or ends the page's process. */
   closed: Promise<void>
 }
 
-/** Takes hold of the browser's first page; any other that a shortcut or a click opens is closed at once. */
-export async function attachToPage(pipe: DebuggingPipe): Promise<Page> {
+/**
+ * Takes hold of the browser's first page; any other that a shortcut or a click opens is closed at once, and so are
+ * tools that look into the page, unless they are wanted.
+ */
+export async function attachToPage(pipe: DebuggingPipe, developerTools: boolean): Promise<Page> {
   const { promise: first, resolve: take } = Promise.withResolvers<Protocol.Target.AttachedToTargetEvent>()
   let taken = false
   pipe.on('Target.attachedToTarget', attached => {
-    const { type, targetId } = attached.targetInfo
+    const { type, targetId, url } = attached.targetInfo
+    const isTool = url.startsWith('devtools:')
     // A browser may have workers and hidden helpers of its own.
-    if (type !== 'page') return
+    if (isTool ? developerTools : type !== 'page') return
     if (taken) pipe.send('Target.closeTarget', { targetId }).catch(() => {})
     taken = true
     take(attached)
   })
   await pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
   const { sessionId, targetInfo } = await first
+  const { targetId } = targetInfo
   const closed = new Promise<void>(resolve => {
     pipe.on('Target.detachedFromTarget', gone => {
       if (gone.sessionId === sessionId) resolve()
     })
+    pipe.on('Target.targetCrashed', gone => {
+      if (gone.targetId === targetId && gone.status === 'killed') resolve()
+    })
   })
-  return { send: pipe.session(sessionId), mainFrame: targetInfo.targetId, closed }
+  await pipe.send('Target.setDiscoverTargets', { discover: true })
+  return { send: pipe.session(sessionId), mainFrame: targetId, closed }
 }
 
 /** Resolves when the page at this address has loaded; the page that it replaces may still be loading itself. */

@@ -48,6 +48,10 @@ function descendants(ancestor: number, rows = livingProcesses()): number[] {
   return rows.filter(({ parent }) => parent === ancestor).flatMap(({ pid }) => [pid, ...descendants(pid, rows)])
 }
 
+function isPage(pid: number): boolean {
+  return execFileSync('ps', ['-ww', '-o', 'args=', '-p', String(pid)], { encoding: 'utf8' }).includes('--type=renderer')
+}
+
 async function allGone(pids: number[]): Promise<void> {
   assert.ok(pids.length > 2)
   const deadline = Date.now() + 5000
@@ -67,13 +71,17 @@ describe('whatever ends the system, nothing of it is left', { concurrency: true 
     await allGone(program.browser)
   })
 
-  test('the sudden death of the browser', async () => {
-    const program = await start('browser')
-    process.kill(program.browser[0] as number, 'SIGKILL')
-    assert.deepEqual((await program.ended)[0], 7)
-    assert.deepEqual(program.lines, ['loaded', 'allWindowsClosed', 'beforeQuit'])
-    await allGone(program.browser)
-  })
+  for (const [part, find] of Object.entries({
+    browser: ({ browser }: Program) => browser[0],
+    page: ({ browser }: Program) => browser.find(isPage),
+  }))
+    test(`the sudden death of the ${part}`, async () => {
+      const program = await start(part)
+      process.kill(find(program) as number, 'SIGKILL')
+      assert.deepEqual((await program.ended)[0], 7)
+      assert.deepEqual(program.lines, ['loaded', 'allWindowsClosed', 'beforeQuit'])
+      await allGone(program.browser)
+    })
 
   test('the sudden death of the core, after which it starts again at once', async () => {
     const program = await start('core')
