@@ -152,10 +152,11 @@ export interface AppWindow {
   /** Uncaught errors, failed loads and console errors of the page, as they come. */
   onPageError(listener: (text: string) => void): void
   isMaximized(): Promise<boolean>
-  /** The bounds when neither maximized nor minimized. A maximized window leaves that state for a moment to tell. */
-  normalBounds(): Promise<Rectangle>
+  /** Where the window is now, maximized or not. */
+  bounds(): Promise<Rectangle>
   setBounds(bounds: Rectangle): Promise<void>
   maximize(): Promise<void>
+  /** Also leaves the full screen. */
   unmaximize(): Promise<void>
   /** The screen without its task bar, of the display that best matches the window. */
   workArea(): Promise<Rectangle>

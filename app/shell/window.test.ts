@@ -99,9 +99,9 @@ test('the window is placed, maximized and put back', async () => {
   await window.setBounds(bounds)
   assert.deepEqual(await window.workArea(), { x: 0, y: 0, width: 1920, height: 1040 })
   await window.maximize()
-  assert.deepEqual([await window.isMaximized(), await window.normalBounds()], [true, bounds])
+  assert.equal(await window.isMaximized(), true)
   await window.unmaximize()
-  assert.deepEqual([await window.isMaximized(), await window.normalBounds()], [false, bounds])
+  assert.deepEqual([await window.isMaximized(), await window.bounds()], [false, bounds])
 })
 
 test('minimizing and restoring are told', async () => {

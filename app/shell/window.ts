@@ -73,14 +73,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     return (await this.#bounds()).windowState === 'maximized'
   }
 
-  async normalBounds(): Promise<Rectangle> {
-    const { windowState, left = 0, top = 0, width = 0, height = 0 } = await this.#bounds()
-    if (windowState !== 'maximized') return { x: left, y: top, width, height }
-    // The browser only tells the bounds that the window has now.
-    await this.unmaximize()
-    const bounds = await this.normalBounds()
-    await this.maximize()
-    return bounds
+  async bounds(): Promise<Rectangle> {
+    const { left = 0, top = 0, width = 0, height = 0 } = await this.#bounds()
+    return { x: left, y: top, width, height }
   }
 
   setBounds({ x, y, width, height }: Rectangle): Promise<void> {
@@ -129,7 +124,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     await access(join(pageFolder, file))
     const browser = await startBrowser(this.#options, folder)
     const { pipe } = browser
-    const page = await whileRunning(browser, attachToPage(pipe))
+    const page = await whileRunning(browser, attachToPage(pipe, this.#options.developerTools))
     void page.closed.then(() => this.close())
     const visibilityChanged = () => void this.#followState()
     const bridge = new BridgeHost({ pipe, page, window: this, surface, visibilityChanged })

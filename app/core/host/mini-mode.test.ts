@@ -21,7 +21,7 @@ test('a window comes back as it was, however often it is asked', async () => {
   const window = {
     destroyed: false,
     isMaximized: async () => state.maximized,
-    normalBounds: async () => state.bounds,
+    bounds: async () => state.bounds,
     workArea: async () => screen,
     setBounds: async (bounds: Rectangle) => void Object.assign(state, { bounds }),
     maximize: async () => void Object.assign(state, { maximized: true }),

@@ -26,8 +26,8 @@ export class MiniMode {
   async #shrink(window: AppWindow): Promise<void> {
     if (this.#before.has(window)) return
     const [maximized, workArea] = await Promise.all([window.isMaximized(), window.workArea()])
-    if (maximized) await window.unmaximize()
-    const bounds = await window.normalBounds()
+    await window.unmaximize()
+    const bounds = await window.bounds()
     await window.setBounds(stripBounds(bounds, workArea, maximized))
     this.#before.set(window, { bounds, maximized })
   }
@@ -35,7 +35,7 @@ export class MiniMode {
   async #restore(window: AppWindow): Promise<void> {
     const before = this.#before.get(window)
     if (!before) return
-    if (await window.isMaximized()) await window.unmaximize()
+    await window.unmaximize()
     await window.setBounds(before.bounds)
     if (before.maximized) await window.maximize()
     this.#before.delete(window)
