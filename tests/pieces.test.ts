@@ -56,6 +56,20 @@ test('nothing on the page stands in the way of a screen reader', async () => {
   assert.deepEqual(await barriers(), [], 'with a dialog')
 })
 
+test('whatever the keyboard reaches shows that it has the focus', async () => {
+  await page.keyboard.press('Tab')
+  const unseen = await page.evaluate(`
+    const hasRing = element => element && getComputedStyle(element).outlineStyle === 'solid';
+    [...document.querySelectorAll('button, input, select, summary, [tabindex="0"]')]
+      .filter(element => element.tabIndex === 0 && element.checkVisibility() && !element.disabled)
+      .filter(element => {
+        element.focus()
+        return !hasRing(element) && !hasRing(element.closest('.well'))
+      })
+      .map(element => element.outerHTML)`)
+  assert.deepEqual(unseen, [])
+})
+
 test('a row moves by keyboard, and every step is said', async () => {
   const list = reorderable('Saved order')
   await list.grip('Tavern').focus()
