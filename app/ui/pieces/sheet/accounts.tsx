@@ -12,6 +12,7 @@ interface Account {
   livery?: LiveryKey
   also?: string
   countdown?: string
+  refusal?: string
 }
 
 const ACCOUNTS: Account[] = [
@@ -38,8 +39,9 @@ const ACCOUNTS: Account[] = [
     badge: 'Waiting for resources',
     work: 'Doom Tower progression · no gold keys remain',
     livery: 'demonspawn',
+    refusal: 'ACTION_ACCOUNT_BUSY: Wait for the running command for this account to finish.',
   },
-  { name: 'Vale', state: 'stopped', badge: 'Stopped', work: 'Account stopped' },
+  { name: 'Őrségvárosi Łucja Übermüller', state: 'stopped', badge: 'Stopped', work: 'Account stopped' },
   { name: 'Morrow', state: 'running', badge: 'Running', work: 'Iron Twins run' },
   { name: 'Thorn', state: 'running', badge: 'Running', work: 'Demon Lord daily run' },
   { name: 'Isolde', state: 'waiting', badge: 'Waiting for activity', work: 'Classic Arena · Next reset 00:00' },
@@ -61,19 +63,12 @@ export function Accounts() {
           ))}
         </AccountCards>
       ))}
-      <AccountCards className="rail" role="list" aria-label="One account">
-        <Card
-          account={ACCOUNTS[0] as Account}
-          selected={false}
-          refusal="ACTION_ACCOUNT_BUSY: Wait for the running command for this account to finish."
-        />
-      </AccountCards>
     </div>
   )
 }
 
-function Card({ account, selected, refusal }: { account: Account; selected: boolean; refusal?: string }) {
-  const { name, state, badge, work, livery, also, countdown } = account
+function Card({ account, selected }: { account: Account; selected: boolean }) {
+  const { name, state, badge, work, livery, also, countdown, refusal } = account
   const known = state !== 'error'
   const stops = state !== 'stopped' && known
   return (

@@ -101,14 +101,14 @@ export function Controls() {
   const [tab, setTab] = useState('settings')
   const [scope, setScope] = useState('all')
 
-  const button = (props = {}) => (
+  const button = (props = {}, words = 'Pause') => (
     <Button sign="pause" {...props}>
-      Pause
+      {words}
     </Button>
   )
-  const main = (props = {}) => (
+  const main = (props = {}, words = 'Understood') => (
     <Button kind="main" {...props}>
-      Understood
+      {words}
     </Button>
   )
   const quiet = (props = {}) => (
@@ -152,15 +152,15 @@ export function Controls() {
         </thead>
         <tbody>
           <Row name="Button, main" piece={main}>
-            {main({ busy: true, children: 'Acknowledging…' })}
+            {main({ busy: true }, 'Acknowledging…')}
             <Reason text="Client read is stale — wait for a fresh snapshot.">{main({ disabled: true })}</Reason>
             <Refused text="Wait for the active Demon Lord run to finish.">{main()}</Refused>
           </Row>
           <Row name="Button" piece={button}>
-            {button({ busy: true, sign: 'play', children: 'Resuming' })}
+            {button({ busy: true, sign: 'play' }, 'Resuming')}
             <Reason text="Paused. Wait for the current action to settle.">{button({ disabled: true })}</Reason>
             <Refused text="ACTION_ACCOUNT_BUSY: Wait for the running command for this account to finish.">
-              {button({ sign: 'play', children: 'Start' })}
+              {button({ sign: 'play' }, 'Start')}
             </Refused>
           </Row>
           <Row name="Button, quiet" piece={quiet}>
