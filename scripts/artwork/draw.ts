@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { findBrowser } from '../../app/shell/browser-location.ts'
 import { pictureFolder, pictures } from './pictures.ts'
 import { openStudio } from './studio.ts'
 
@@ -11,7 +12,7 @@ const wanted = pictures.filter(({ file }) =>
   names.length ? names.some(name => file.startsWith(name)) : !existsSync(new URL(file, pictureFolder)),
 )
 
-const studio = await openStudio(process.env.CORVA_BROWSER || '/usr/bin/chromium')
+const studio = await openStudio(findBrowser())
 for (const picture of wanted) {
   const target = new URL(picture.file, pictureFolder)
   mkdirSync(new URL('.', target), { recursive: true })
