@@ -3,11 +3,10 @@ import { decode, encode } from './plain-data.ts'
 
 /** Runs text as the body of an asynchronous function in the page; what it throws arrives with its name and message. */
 export async function runInPage(send: Send, body: string): Promise<unknown> {
-  const { result, exceptionDetails } = await send('Runtime.evaluate', {
-    expression: `(${runBody})(${JSON.stringify(body)}, ${encode})`,
-    awaitPromise: true,
-  })
-  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  const expression = `(${runBody})(${JSON.stringify(body)}, ${encode})`
+  const { result: promise } = await send('Runtime.evaluate', { expression })
+  // By its name, because the page throws away what waits for ever and has none.
+  const { result } = await send('Runtime.awaitPromise', { promiseObjectId: promise.objectId as string })
   const outcome = decode(result.value) as Outcome
   if (outcome.thrown) throw Object.assign(new Error(outcome.thrown.message), { name: outcome.thrown.name })
   return outcome.value

@@ -13,7 +13,7 @@ export interface Page {
  * Takes hold of the browser's first page; any other that a shortcut or a click opens is closed at once, and so are
  * tools that look into the page, unless they are wanted.
  */
-export async function attachToPage(pipe: DebuggingPipe, developerTools: boolean): Promise<Page> {
+export async function attachToPage(pipe: DebuggingPipe, developerTools = false): Promise<Page> {
   const { promise: first, resolve: take } = Promise.withResolvers<Protocol.Target.AttachedToTargetEvent>()
   let taken = false
   pipe.on('Target.attachedToTarget', attached => {

@@ -132,6 +132,7 @@ class DesktopShell extends EventEmitter<ShellEvents> implements Shell {
     }
     // A browser that no longer answers ends with its pipe, which ends with this process.
     await Promise.race([Promise.all(this.#windows.map(window => window.close())), delay(QUIT_MS)])
-    process.exit(this.exitCode)
+    // Whoever waits for a page hears of its end first.
+    setImmediate(() => process.exit(this.exitCode))
   }
 }

@@ -84,6 +84,18 @@ test('a script run in the page answers nothing, null or its failure', async () =
   await assert.rejects(run('return )'), { name: 'SyntaxError' })
 })
 
+test('a script may wait for what never comes', async () => {
+  const { send } = await shown.window.page()
+  let waits = true
+  run('await new Promise(() => {})').catch(() => {
+    waits = false
+  })
+  await run('')
+  await send('HeapProfiler.collectGarbage')
+  await run('')
+  assert.ok(waits)
+})
+
 test('uncaught errors, error messages and failed loads are reported', async () => {
   await run(`
     setTimeout(() => { throw new Error('uncaught') })

@@ -14,6 +14,12 @@ const missing = join(folder, 'missing.js')
 for (const { name, run = async () => null, path = scriptPath, deadlineMs, line, code } of [
   { name: 'null is a result', line: 'ACCEPTANCE_RESULT {"mode":"demo","result":null}', code: 0 },
   {
+    name: 'a whole number of any size is a number',
+    run: async () => ({ amountIn: 2n ** 64n }),
+    line: 'ACCEPTANCE_RESULT {"mode":"demo","result":{"amountIn":18446744073709551616}}',
+    code: 0,
+  },
+  {
     name: 'an absent value is a failure',
     run: async () => undefined,
     line: 'ACCEPTANCE_ERROR {"mode":"demo","error":"Error: Acceptance script must return its evidence."}',

@@ -21,15 +21,17 @@ export async function runAcceptance({
   deadlineMs = DEADLINE_MS,
 }: Options): Promise<void> {
   let deadline: NodeJS.Timeout | undefined
+  // Whatever ends the run before its evidence is there ends it as a failure.
+  shell.exitCode = 1
   try {
     const late = new Promise<never>((_, reject) => {
       deadline = setTimeout(() => reject(new Error('Acceptance script exceeded 30 minutes.')), deadlineMs)
     })
     const result = await Promise.race([evidence(window, scriptPath), late])
-    console.log(`ACCEPTANCE_RESULT ${JSON.stringify({ mode, result })}`)
+    console.log(`ACCEPTANCE_RESULT ${JSON.stringify({ mode, result }, withWholeNumbers)}`)
+    shell.exitCode = 0
   } catch (error) {
     console.error(`ACCEPTANCE_ERROR ${JSON.stringify({ mode, error: String(error) })}`)
-    shell.exitCode = 1
   } finally {
     clearTimeout(deadline)
     shell.quit()
@@ -41,4 +43,9 @@ async function evidence(window: Options['window'], scriptPath: string): Promise<
   const result = await window.run(script)
   if (result === undefined) throw new Error('Acceptance script must return its evidence.')
   return result
+}
+
+/** Numbers beyond the exact range of the others come as big integers, which JSON knows as numbers like any other. */
+function withWholeNumbers(_name: string, value: unknown): unknown {
+  return typeof value === 'bigint' ? JSON.rawJSON(String(value)) : value
 }
