@@ -56,15 +56,24 @@ for (const switches of [['--acceptance-script='], ['--smoke', '--acceptance-scri
     assert.deepEqual(readdirSync(desk.appData), [])
   })
 
-test('a profile that cannot be made ready ends the start with its reason', async () => {
-  const legacy = join(desk.appData, 'corvaferrow-ui')
-  writeFileSync(legacy, '')
-  const { code, stderr } = await desk.start(['--demo', desk.acceptance('return null')]).end()
-  assert.deepEqual(
-    [code, stderr],
-    [1, `Corvane profile setup failed: The old profile path is not a directory: ${legacy}\n`],
-  )
-})
+for (const { name, put, reason } of [
+  {
+    name: 'corvaferrow-ui',
+    put: (path: string) => writeFileSync(path, ''),
+    reason: (path: string) => `The old profile path is not a directory: ${path}`,
+  },
+  {
+    name: 'Corvane/instance.lock',
+    put: (path: string) => mkdirSync(path, { recursive: true }),
+    reason: (path: string) => `${path}: unable to open database file`,
+  },
+])
+  test(`a profile that ${name} keeps from being used ends the start with its reason`, async () => {
+    const path = join(desk.appData, name)
+    put(path)
+    const { code, stderr } = await desk.start(['--demo', desk.acceptance('return null')]).end()
+    assert.deepEqual([code, stderr], [1, `Corvane profile setup failed: ${reason(path)}\n`])
+  })
 
 test('a smoke run presses everything in the window and writes nothing into the profile', async () => {
   mkdirSync(join(desk.appData, 'Corvane'))

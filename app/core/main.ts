@@ -4,7 +4,7 @@ import { createShell } from '../shell/shell.ts'
 import { killAll } from './engine/owned-children.ts'
 import { Core } from './host/core.ts'
 import { prepareDesktopProfile } from './host/profile.ts'
-import { readRunMode } from './host/run-mode.ts'
+import { isHeadless, readRunMode } from './host/run-mode.ts'
 
 const shell = createShell()
 const mode = readRunMode(process.argv.slice(2), process.env, shell.installed)
@@ -12,9 +12,12 @@ const acceptance = mode.acceptanceScript !== null
 
 if (mode.acceptanceScript === '' || (acceptance && mode.smoke))
   refuse('Acceptance requires a script path and cannot run with --smoke.')
-const profile = await openProfile()
+const profile = fromProfile(() =>
+  // A folder of its own lets a smoke run go on beside the operator's copy and touch nothing there.
+  mode.smoke ? mkdtempSync(join(shell.folders.temp, 'corva-smoke-')) : prepareDesktopProfile(shell.folders.appData),
+)
 shell.setUserData(profile)
-if (!(await shell.takeInstanceLock())) {
+if (!fromProfile(() => shell.takeInstanceLock())) {
   if (acceptance) refuse('Acceptance requires the desktop single-instance lock.')
   shell.exit(0)
 }
@@ -38,16 +41,15 @@ function refuse(sentence: string): never {
   return shell.exit(1)
 }
 
-/** A smoke run gets a folder of its own, so that it can run beside the operator's copy and touches nothing there. */
-async function openProfile(): Promise<string> {
-  if (mode.smoke) return mkdtempSync(join(shell.folders.temp, 'corva-smoke-'))
+/** Without a profile folder to write in there is no start. */
+function fromProfile<T>(prepare: () => T): T {
   try {
-    return prepareDesktopProfile(shell.folders.appData)
+    return prepare()
   } catch (error) {
     const { message } = error as Error
     console.error(`Corvane profile setup failed: ${message}`)
-    if (!acceptance)
-      await shell.showErrorBox(
+    if (!isHeadless(mode))
+      shell.showErrorBox(
         'Corvane profile setup failed',
         `Close any running Corvane windows and try again.\n\n${message}`,
       )

@@ -11,15 +11,18 @@ const held: DatabaseSync[] = []
  */
 export function takeInstanceLock(folder: string): boolean {
   mkdirSync(folder, { recursive: true })
-  const database = new DatabaseSync(join(folder, 'instance.lock'), { timeout: 200 })
+  const file = join(folder, 'instance.lock')
+  const database = new DatabaseSync(file, { open: false, timeout: 200 })
   try {
+    database.open()
     database.exec('BEGIN EXCLUSIVE')
     held.push(database)
     return true
   } catch (error) {
-    database.close()
-    if ((error as { errcode?: number }).errcode === databaseBusy) return false
-    throw error
+    if (database.isOpen) database.close()
+    const { errcode, message } = error as Error & { errcode?: number }
+    if (errcode === databaseBusy) return false
+    throw new Error(`${file}: ${message}`)
   }
 }
 
