@@ -27,7 +27,7 @@ export async function startBrowser(options: WindowOptions, folder: string): Prom
     const child = spawn(program, browserArguments(options, folder), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     })
-    const lastWords = keepLastLine(child.stderr as Readable)
+    const lastWords = keepLastWords(child.stderr as Readable)
     const exitCode = exitOf(child)
     const pipe = new DebuggingPipe(child.stdio[4] as Readable, child.stdio[3] as Writable)
     const outcome = await pipe.send('Browser.getVersion').then(
@@ -35,9 +35,10 @@ export async function startBrowser(options: WindowOptions, folder: string): Prom
       () => exitCode,
     )
     if (outcome === 'alive') return { pipe, ended: exitCode.then(() => {}), close: () => close(child, pipe, exitCode) }
-    if (!folderInUse.has(outcome) || Date.now() > giveUp)
-      throw new Error(`${program} did not start (${outcome}). ${lastWords()}`.trim())
+    // What it said last can arrive after its end.
     await delay(100)
+    if (!folderInUse.has(outcome) || Date.now() > giveUp)
+      throw new Error(`${program} did not start (${outcome}).\n${lastWords()}`.trim())
   }
 }
 
@@ -55,13 +56,19 @@ function exitOf(child: ChildProcess): Promise<number | string> {
   })
 }
 
-/** The browser says on its last line why it cannot start. */
-function keepLastLine(errors: Readable): () => string {
+/** The browser's last two lines say why it cannot start, each behind a mark that only its developers need. */
+function keepLastWords(errors: Readable): () => string {
   let text = ''
   errors.setEncoding('utf8').on('data', (more: string) => {
     text = (text + more).slice(-2000)
   })
-  return () => text.trim().split('\n').at(-1) ?? ''
+  return () =>
+    text
+      .trim()
+      .split('\n')
+      .slice(-2)
+      .join('\n')
+      .replace(/^\[.*?\] /gm, '')
 }
 
 function browserArguments(options: WindowOptions, folder: string): string[] {
