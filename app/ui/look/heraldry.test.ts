@@ -14,9 +14,9 @@ test('only the key of a livery is one', () => {
 
 test('a livery finds its fittings in the four-by-four sheet', () => {
   const fitting = (livery: Parameters<typeof liveryStyle>[0]) =>
-    (liveryStyle(livery) as Record<string, string> | undefined)?.['--livery-fitting']
+    (liveryStyle(livery) as Record<string, string> | undefined)?.['--fitting-position']
   assert.equal(fitting('banner-lords'), '0% 0%')
-  assert.match(fitting('lizardmen') ?? '', /^33\.3+%? 33\.3+%$|^33\.3\d*% 33\.3\d*%$/)
+  assert.equal(fitting('lizardmen'), `${100 / 3}% ${100 / 3}%`)
   assert.equal(fitting('argonites'), '100% 100%')
   assert.equal(fitting('keep'), undefined)
 })

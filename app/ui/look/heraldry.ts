@@ -218,6 +218,6 @@ export function liveryStyle(livery: LiveryChoice | null): CSSProperties | undefi
     '--livery-field': field,
     '--livery-metal': metal,
     '--livery-mark': mark,
-    '--livery-fitting': `${third(cell % 4)} ${third(Math.floor(cell / 4))}`,
+    '--fitting-position': `${third(cell % 4)} ${third(Math.floor(cell / 4))}`,
   } as CSSProperties
 }

@@ -15,7 +15,6 @@ export const SIGNS = {
   minus: 'M4 7h8v2H4z',
   plus: 'M7 4h2v3h3v2H9v3H7V9H4V7h3z',
   info: 'M8 1a7 7 0 1 0 0 14A7 7 0 0 0 8 1zM8 2.2a5.8 5.8 0 1 1 0 11.6A5.8 5.8 0 0 1 8 2.2zM7 4h2v2H7zM7 7h2v5H7z',
-  grip: 'M5 3h2v2H5zM9 3h2v2H9zM5 7h2v2H5zM9 7h2v2H9zM5 11h2v2H5zM9 11h2v2H9z',
   strip: 'M1 3h14v10H1zM6 5v6h7V5z',
   full: 'M1 3h14v10H1zM3 5v6h2V5zM6 5v6h7V5z',
   bust: 'M8 2a3 3 0 0 1 3 3v1a3 3 0 0 1-6 0V5a3 3 0 0 1 3-3zM2 14c0-3 2-4 6-4s6 1 6 4z',
