@@ -134,7 +134,7 @@ export function useReorderableList<Id extends ItemId>(
     }
     const pending: ShownMove<Id> = { id, original, order: next }
     setShown(pending)
-    outcome.then(result => settle(pending, result))
+    outcome.catch(() => false).then(result => settle(pending, result))
   }
 
   function settle(pending: ShownMove<Id>, outcome: ReorderOutcome<Id>) {
