@@ -38,6 +38,13 @@ test('the page finds exactly the bridge', async () => {
   })
 })
 
+test('a look that was chosen a moment before the end is there at the next start', async () => {
+  const chosen = '{"heraldry":"orcs","palette":"original"}'
+  await desk.inPage(`localStorage.setItem('corva-ui-preferences', '${chosen}'); return null`)
+  const look = "return [document.documentElement.dataset.palette, document.querySelector('.window').dataset.surface]"
+  assert.deepEqual(await desk.inPage(look), ['original', 'metal'])
+})
+
 test('a second copy leaves without a word, an acceptance run with its sentence', async () => {
   const first = desk.start(['--demo', desk.acceptance('await new Promise(() => {})')])
   await until(() => existsSync(join(desk.appData, 'Corvane')), 'the profile')

@@ -1,7 +1,8 @@
 import type { RunOrderArea } from '../../../shared/run-order.ts'
-import { AccountIdContext } from '../../pieces/editor/area-editor.tsx'
+import { AccountIdContext, TeamGearContext } from '../../pieces/editor/area-editor.tsx'
 import { ErrorBoundary } from '../../pieces/error-boundary.tsx'
 import type { AreaPanelProps, EditorTabProps } from '../area-panel-props.ts'
+import { NotThereYet } from '../not-there-yet.tsx'
 import type { Go } from '../place.ts'
 import { AreaEditorSwitch } from './area-editor-switch.tsx'
 
@@ -14,9 +15,15 @@ export interface AreaEditorProps extends AreaPanelProps, EditorTabProps {
 export function LazyAreaEditor(props: AreaEditorProps) {
   return (
     <AccountIdContext value={props.client.identity?.accountId ?? null}>
-      <ErrorBoundary what={`${props.area} settings`}>
-        <AreaEditorSwitch {...props} />
-      </ErrorBoundary>
+      <TeamGearContext value={TeamGearToCome}>
+        <ErrorBoundary what={`${props.area} settings`}>
+          <AreaEditorSwitch {...props} />
+        </ErrorBoundary>
+      </TeamGearContext>
     </AccountIdContext>
   )
+}
+
+function TeamGearToCome() {
+  return <NotThereYet what="The choice of team and gear" />
 }
