@@ -228,6 +228,12 @@ test('a number field takes what it can and says why it cannot', async () => {
   await panel.getByText('Enter a whole number from 1 to 2,147,483,647.').waitFor()
   await power.fill('1234')
   assert.equal(await power.getAttribute('aria-invalid'), null)
+
+  const limit = panel.getByRole('spinbutton', { name: 'Battle limit' })
+  await limit.fill('')
+  assert.equal(await limit.getAttribute('aria-invalid'), null)
+  await limit.blur()
+  assert.equal(await limit.inputValue(), '0')
 })
 
 test('what failed to show can be tried again', async () => {

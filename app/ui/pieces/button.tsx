@@ -26,19 +26,8 @@ interface IconButtonProps extends Omit<ButtonProps, 'children' | 'sign'> {
 }
 
 /** A sign alone. Its label is its accessible name and, unless `title` says more, its tooltip. */
-export function IconButton({ sign, label, kind = 'quiet', busy = false, className = '', ...rest }: IconButtonProps) {
-  return (
-    <button
-      type="button"
-      aria-label={label}
-      title={label}
-      {...rest}
-      {...whileBusy(busy, rest)}
-      className={`button square ${kind} ${className}`}
-    >
-      <Sign name={sign} />
-    </button>
-  )
+export function IconButton({ label, className = '', ...rest }: IconButtonProps) {
+  return <Button kind="quiet" aria-label={label} title={label} {...rest} className={`square ${className}`} />
 }
 
 /** Buttons side by side */

@@ -10,7 +10,10 @@ interface NumberFieldProps
   value: number
   /** How far the arrows go. Any whole number may be typed. */
   step?: number
-  /** Follows every edit with the number as typed, also one out of bounds: the owner decides what to do with it. */
+  /**
+   * Follows every edit with the number as typed, also one out of bounds: the owner decides what to do with it. An
+   * emptied field is 0.
+   */
   onChange?: (value: number) => void
   /** Follows the leaving of the field, Enter and each step, with valid new numbers only. */
   onCommit?: (value: number) => void
@@ -26,7 +29,7 @@ export function NumberField(props: NumberFieldProps) {
   // What is typed stands until the value turns into something else.
   const drafted = draft && (draft.from === value || Number(draft.text) === value)
   const text = drafted ? draft.text : String(value)
-  const taken = wholeNumber(text, { min, max })
+  const taken = wholeNumber(text || '0', { min, max })
 
   function edit(text: string) {
     setDraft({ text, from: value })
@@ -39,6 +42,9 @@ export function NumberField(props: NumberFieldProps) {
     if (number !== value) onCommit?.(number)
   }
 
+  /** An emptied field that is left shows again what its owner has. */
+  const finish = () => (text ? commit(taken) : setDraft(null))
+
   function move(by: number) {
     const next = stepped(taken ?? value, by, { min, max })
     if (onChange) edit(String(next))
@@ -48,7 +54,7 @@ export function NumberField(props: NumberFieldProps) {
   function onKeyDown(event: KeyboardEvent) {
     const steps: Record<string, number> = { ArrowUp: step, ArrowDown: -step, PageUp: 10 * step, PageDown: -10 * step }
     const by = steps[event.key]
-    if (event.key === 'Enter') commit(taken)
+    if (event.key === 'Enter') finish()
     if (!by) return
     event.preventDefault()
     move(by)
@@ -75,7 +81,7 @@ export function NumberField(props: NumberFieldProps) {
             }
             onChange={event => edit(event.target.value)}
             onKeyDown={onKeyDown}
-            onBlur={() => commit(taken)}
+            onBlur={finish}
             // A turn of the wheel scrolls the pane. It never changes a setting on its way.
             onWheel={event => event.currentTarget.blur()}
           />
