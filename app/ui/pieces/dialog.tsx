@@ -30,7 +30,7 @@ export function Dialog({ title, label, onCancel, actions, dismissable, wide, chi
   }, [])
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== 'Escape') return
+    if (event.key !== 'Escape' || event.currentTarget.querySelector(':is(:popover-open, select:open)')) return
     // The panes behind the dialog listen for Escape too.
     event.stopPropagation()
     event.preventDefault()

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Badge, Count } from '../badge.tsx'
 import { Button, IconButton, LinkButton } from '../button.tsx'
-import { Checkbox, RadioGroup, Segmented } from '../choice.tsx'
+import { Checkbox, Segmented } from '../choice.tsx'
 import { Note, Refusal, StatusLine } from '../message.tsx'
 import { NumberField } from '../number-field.tsx'
 import { Hint } from '../popover.tsx'
@@ -225,15 +225,6 @@ export function Controls() {
             { id: 'settings', label: 'Settings' },
             { id: 'team', label: 'Team' },
             { id: 'history', label: 'History' },
-          ]}
-        />
-        <RadioGroup
-          label="Scope"
-          value={scope}
-          onChange={setScope}
-          options={[
-            { value: 'wins', label: 'This area (Classic Arena)' },
-            { value: 'all', label: 'All areas', note: 'The Run order comes along.' },
           ]}
         />
         <Badge>Legendary</Badge>

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { BadgeList } from '../badge.tsx'
 import { Actions, Button, LinkButton } from '../button.tsx'
-import { Checkbox } from '../choice.tsx'
+import { Checkbox, RadioGroup } from '../choice.tsx'
+import { Dialog } from '../dialog.tsx'
 import { AccountIdContext, AreaEditor, AreaResourceItem, TeamGearContext } from '../editor/area-editor.tsx'
 import { Entry, FactList } from '../entry.tsx'
 import { Field } from '../field.tsx'
@@ -173,7 +174,7 @@ function ClassicArena() {
         accountName="Raid 103"
         onClose={() => {}}
         keepPanelsMounted="lazy"
-        headerActions={<Button kind="quiet">Copy settings</Button>}
+        headerActions={<CopySettings />}
         status={<StatusLine state="failed">Fix invalid limits before saving.</StatusLine>}
         tabs={[
           { id: 'opponents', label: 'Opponents', content: opponents },
@@ -181,6 +182,57 @@ function ClassicArena() {
         ]}
       />
     </div>
+  )
+}
+
+const ACCOUNTS = ['Choose an account', 'Rowan · Account 10200 · PID 102', 'Ember · Account 10400 · PID 104']
+
+function CopySettings() {
+  const [open, setOpen] = useState(false)
+  const [source, setSource] = useState('Choose an account')
+  const [scope, setScope] = useState('this-area')
+  const close = () => setOpen(false)
+  return (
+    <>
+      <Button kind="quiet" onClick={() => setOpen(true)}>
+        Copy settings
+      </Button>
+      {open && (
+        <Dialog
+          wide
+          title="Copy area settings"
+          onCancel={close}
+          actions={
+            <>
+              <Button kind="quiet" onClick={close}>
+                Cancel
+              </Button>
+              <Button kind="main" disabled={source === ACCOUNTS[0]}>
+                Review differences
+              </Button>
+            </>
+          }
+        >
+          <Field label="Source account">
+            <Select
+              data-first-focus
+              value={source}
+              options={ACCOUNTS.map(account => ({ value: account, label: account }))}
+              onChange={setSource}
+            />
+          </Field>
+          <RadioGroup
+            label="Scope"
+            value={scope}
+            onChange={setScope}
+            options={[
+              { value: 'this-area', label: 'This area (Classic Arena)' },
+              { value: 'all-areas', label: 'All areas', note: 'The Run order comes along.' },
+            ]}
+          />
+        </Dialog>
+      )}
+    </>
   )
 }
 
