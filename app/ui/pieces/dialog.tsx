@@ -45,7 +45,7 @@ export function Dialog({ title, label, onCancel, actions, dismissable, wide, chi
       aria-label={title ? undefined : label}
       aria-labelledby={title ? titleId : undefined}
       onKeyDown={onKeyDown}
-      onClick={event => dismissable && event.target === event.currentTarget && onCancel()}
+      closedby={dismissable ? 'any' : 'closerequest'}
       onCancel={event => {
         event.preventDefault()
         onCancel()

@@ -200,6 +200,7 @@ function CopySettings() {
       {open && (
         <Dialog
           wide
+          dismissable
           title="Copy area settings"
           onCancel={close}
           actions={
