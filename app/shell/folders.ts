@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { Folders } from './platform.ts'
 
 export interface Build {
@@ -17,7 +17,8 @@ export function describeBuild(projectRoot: string): Build {
   const { version } = JSON.parse(readFileSync(installed ? marker : join(projectRoot, 'package.json'), 'utf8'))
   const home = homedir()
   const folders = {
-    appData: roamingData(home),
+    // Programs that run in folders of their own are told paths in it.
+    appData: resolve(roamingData(home)),
     temp: tmpdir(),
     downloads: join(home, 'Downloads'),
     home,
