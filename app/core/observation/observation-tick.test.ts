@@ -156,6 +156,13 @@ test('a client that answers late holds up no other and is not asked twice', asyn
   assert.ok(store.clients.get(7)?.result?.ok)
 })
 
+test('an answer after the end goes to nobody', async () => {
+  const { tick, answer } = observe()
+  tick.observeAll()
+  tick.stop()
+  assert.deepEqual(await answer(sample()), [])
+})
+
 test('the late answer of a replaced observer never shows, and the new one is asked at once', async () => {
   const { tick, tab, client, reads, observer, answer } = observe()
   tick.observeAll()

@@ -94,6 +94,7 @@ export class ObservationTick {
   #ticks = 0
   #demoClientCount = Number.POSITIVE_INFINITY
   #timer: NodeJS.Timeout | undefined
+  #stopped = false
   #nextAt = 0
   #correction = 0
 
@@ -106,7 +107,9 @@ export class ObservationTick {
     this.#beat()
   }
 
+  /** What is still being read then goes to nobody. */
   stop(): void {
+    this.#stopped = true
     clearTimeout(this.#timer)
   }
 
@@ -164,6 +167,7 @@ export class ObservationTick {
     const { client } = poll
     try {
       const result = await this.#read(poll)
+      if (this.#stopped) return
       if (this.#isCurrent(poll)) this.#take(poll, result)
       else client.inFlight = false
     } catch (error) {
