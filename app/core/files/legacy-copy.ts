@@ -37,8 +37,7 @@ export function migrateLegacyData(
     log(`resource-history: migrated legacy state from ${legacy} to ${destination}`)
     return true
   } catch (error) {
-    for (const left of [...parts.map(beside), ...logs.map(suffix => destination + suffix)])
-      rmSync(left, { recursive: true, force: true })
+    for (const left of [...parts.map(beside), ...logs.map(suffix => destination + suffix)]) discard(left)
     log(
       `resource-history: legacy state migration from ${legacy} failed (${(error as Error).message}); starting fresh at ${destination}`,
     )
@@ -54,4 +53,11 @@ function flush(path: string): void {
   const handle = openSync(path, 'r+')
   fsyncSync(handle)
   closeSync(handle)
+}
+
+/** What another program holds open stays for now; the next start makes the copy anew over it. */
+function discard(path: string): void {
+  try {
+    rmSync(path, { recursive: true, force: true })
+  } catch {}
 }
