@@ -78,6 +78,8 @@ function browserArguments(options: WindowOptions, folder: string): string[] {
     `--app=data:text/html,${encodeURIComponent(emptyPage)}`,
     `--user-data-dir=${folder}`,
     '--remote-debugging-pipe',
+    // A place of its own in the task bar, apart from the operator's own browser.
+    `--class=${title}`,
     `--window-size=${width},${height}`,
     // Dark before the first page is there to paint.
     '--force-dark-mode',
