@@ -29,8 +29,9 @@ function tool(program: string, ...args: string[]): Promise<void> {
   return run(process.execPath, [`node_modules/${program}`, ...args])
 }
 
+/** A test that hangs fails by its name, instead of holding up all others for ever. */
 function tests(...patterns: string[]): Promise<void> {
-  return run(process.execPath, ['--test', ...patterns])
+  return run(process.execPath, ['--test', '--test-timeout=120000', '--test-force-exit', ...patterns])
 }
 
 interface Outcome {
