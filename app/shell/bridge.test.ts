@@ -114,8 +114,8 @@ test('a request names its window, its load of the page and the address with the 
   await run('history.replaceState(null, "", "?other"); await api.ask()')
   assert.deepEqual([sender.url, sender.pageId], [`${window.pageUrl}?other`, first.pageId])
   await run('history.replaceState(null, "", "/index.html")')
-  await run('setTimeout(() => location.reload())')
-  // A request that the reload breaks off fails; the first one after it comes from another page.
+  // What the reload breaks off fails; the first request after it comes from another page.
+  await run('setTimeout(() => location.reload())').catch(() => {})
   while (sender.pageId === first.pageId) await run('await api.ask()').catch(() => {})
   assert.equal(sender.url, window.pageUrl)
 })
