@@ -101,6 +101,8 @@ export interface PolicySavedAnnouncement {
   value: unknown
 }
 
+export type AnnouncePolicySaved = (accountId: number, policy: PolicyName, value: unknown) => void
+
 function row<const C extends Columns>(channel: string, columns?: C) {
   return { of: <Args extends unknown[], Result>(): Row<Args, Result, C> => ({ channel, ...(columns as C) }) }
 }

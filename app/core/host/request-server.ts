@@ -1,9 +1,9 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
 import {
+  type AnnouncePolicySaved,
   type ArgsOf,
   type Columns,
   type Method,
-  type PolicyName,
   type Requests,
   type ResultOf,
   requests,
@@ -33,7 +33,7 @@ export interface RequestServices {
   authorizeDailyPolicy: (request: unknown) => AccountIdentity
   /** Finds and admits the client that shows an account. */
   squadGearAccount: (accountId: unknown) => AccountIdentity
-  announcePolicySaved: (accountId: number, policy: PolicyName, value: unknown) => void
+  announcePolicySaved: AnnouncePolicySaved
   wakeRoutine: (accountId: number) => void
 }
 

@@ -1,11 +1,8 @@
-import type { PlainHandlers, PolicyName } from '../../shared/requests.ts'
+import type { AnnouncePolicySaved, PlainHandlers } from '../../shared/requests.ts'
 import type { SettingsStores } from './stores.ts'
 
 /** The window's requests about the settings and battles of the arenas. */
-export function arenaRequests(
-  { classicArena, tagArena, liveArena }: SettingsStores,
-  announce: (accountId: number, policy: PolicyName, value: unknown) => void,
-) {
+export function arenaRequests({ classicArena, tagArena, liveArena }: SettingsStores, announce: AnnouncePolicySaved) {
   return {
     getClassicArenaSettings: id => classicArena.settings(id),
     saveClassicArenaSettings(id, policy) {

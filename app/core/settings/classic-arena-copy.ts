@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { PolicyName } from '../../shared/requests.ts'
+import type { AnnouncePolicySaved } from '../../shared/requests.ts'
 import type { ClassicArenaPolicy } from '../../shared/settings/classic-arena.ts'
 import {
   type CopyApplyResult,
@@ -26,7 +26,7 @@ interface ClassicArenaCopyOptions {
   stores: SettingsStores
   bindings: ClientBindings
   teams: CampaignTeams
-  announce: (accountId: number, policy: PolicyName, value: unknown) => void
+  announce: AnnouncePolicySaved
   now?: () => number
 }
 

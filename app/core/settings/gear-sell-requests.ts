@@ -1,4 +1,4 @@
-import type { PolicyName } from '../../shared/requests.ts'
+import type { AnnouncePolicySaved } from '../../shared/requests.ts'
 import type { GearSellFileChoice, GearSellHistoryRow, GearSellPolicy } from '../../shared/settings/gear-sell.ts'
 import type { Sender, Shell } from '../../shell/platform.ts'
 import type { SettingsStores } from './stores.ts'
@@ -9,7 +9,7 @@ const SELL_FILE_DIALOG = {
 }
 
 export interface GearSellRequestServices {
-  announce: (accountId: number, policy: PolicyName, value: unknown) => void
+  announce: AnnouncePolicySaved
   chooseFile: Shell['chooseFile']
 }
 

@@ -1,9 +1,9 @@
-import type { ArenaMode, PlainHandlers, PolicyName } from '../../shared/requests.ts'
+import type { AnnouncePolicySaved, ArenaMode, PlainHandlers } from '../../shared/requests.ts'
 import type { AccountRewardSettingsStore } from './reward-settings-store.ts'
 import type { SettingsStores } from './stores.ts'
 
 export interface RewardRequestServices {
-  announce: (accountId: number, policy: PolicyName, value: unknown) => void
+  announce: AnnouncePolicySaved
   /** Rewards that were just switched on need not wait for the next round. */
   scheduleQuestRewardsCheck: () => void
   schedulePlaytimeRewardsCheck: () => void
