@@ -70,11 +70,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   }
 
   async isMaximized(): Promise<boolean> {
-    return (await this.#bounds()).windowState === 'maximized'
+    return (await this.#placement()).windowState === 'maximized'
   }
 
   async bounds(): Promise<Rectangle> {
-    const { left = 0, top = 0, width = 0, height = 0 } = await this.#bounds()
+    const { left = 0, top = 0, width = 0, height = 0 } = await this.#placement()
     return { x: left, y: top, width, height }
   }
 
@@ -150,25 +150,25 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   /** The page tells when it appears or disappears; only the window's state tells whether it was minimized. */
   async #followState(): Promise<void> {
     // A window that is being closed disappears as well, and has no bounds any more.
-    const bounds = await this.#bounds().catch(() => null)
+    const bounds = await this.#placement().catch(() => null)
     const minimized = bounds?.windowState === 'minimized'
     if (!bounds || minimized === this.#minimized) return
     this.#minimized = minimized
     this.emit(minimized ? 'minimize' : 'restore')
   }
 
-  async #bounds(): Promise<Protocol.Browser.Bounds> {
+  async #placement(): Promise<Protocol.Browser.Bounds> {
     const { page } = await this.#opened
     return (await page.send('Browser.getWindowForTarget')).bounds
   }
 
   /** A window manager takes its time, and tells the new state before the new size. */
   async #changeState(windowState: Protocol.Browser.WindowState): Promise<void> {
-    const before = await this.#bounds()
+    const before = await this.#placement()
     if (before.windowState === windowState) return
     await this.#place({ windowState })
     for (let tries = 0; tries < 50; tries++) {
-      const now = await this.#bounds()
+      const now = await this.#placement()
       if (now.windowState === windowState && (now.width !== before.width || now.height !== before.height)) return
       await delay(20)
     }
