@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -48,8 +48,11 @@ function descendants(ancestor: number, rows = livingProcesses()): number[] {
   return rows.filter(({ parent }) => parent === ancestor).flatMap(({ pid }) => [pid, ...descendants(pid, rows)])
 }
 
+/** A process may have ended since it was listed; then there is nothing to read. */
 function isPage(pid: number): boolean {
-  return execFileSync('ps', ['-ww', '-o', 'args=', '-p', String(pid)], { encoding: 'utf8' }).includes('--type=renderer')
+  return spawnSync('ps', ['-ww', '-o', 'args=', '-p', String(pid)], { encoding: 'utf8' }).stdout.includes(
+    '--type=renderer',
+  )
 }
 
 async function allGone(pids: number[]): Promise<void> {
