@@ -9,7 +9,12 @@ import { after, describe, test } from 'node:test'
 import { setTimeout as delay } from 'node:timers/promises'
 
 const folder = mkdtempSync(join(tmpdir(), 'corvane-shell-'))
-after(() => rmSync(folder, { recursive: true, maxRetries: 5 }))
+/** All that were started: a test that fails leaves its program running. */
+const programs: ChildProcess[] = []
+after(() => {
+  for (const program of programs) program.kill('SIGKILL')
+  rmSync(folder, { recursive: true, maxRetries: 5 })
+})
 
 interface Program {
   process: ChildProcess
@@ -22,6 +27,7 @@ interface Program {
 async function start(name: string): Promise<Program> {
   const program = join(import.meta.dirname, 'test-program.ts')
   const child = spawn(process.execPath, [program, join(folder, name)], { stdio: ['ignore', 'pipe', 'inherit'] })
+  programs.push(child)
   const ended = once(child, 'close')
   const lines: string[] = []
   const output = createInterface(child.stdout)
