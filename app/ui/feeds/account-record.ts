@@ -1,5 +1,6 @@
+import { messageOf } from '../../shared/message-of.ts'
 import type { PolicyName, PolicySavedAnnouncement } from '../../shared/requests.ts'
-import { errorText, isNotAvailable } from './bridge.ts'
+import { isNotAvailable } from './bridge.ts'
 
 export interface RecordState<Value> {
   /** Null until it was read. After a failed save the last good value stays. */
@@ -49,7 +50,7 @@ export class AccountRecord<Value, Patch> {
       if (!overtaken()) this.#renew({ value, error: null })
     } catch (failure) {
       // A record that this build does not keep stays unread.
-      if (!overtaken() && !isNotAvailable(failure)) this.#renew({ error: errorText(failure) })
+      if (!overtaken() && !isNotAvailable(failure)) this.#renew({ error: messageOf(failure) })
     }
   }
 
@@ -63,7 +64,7 @@ export class AccountRecord<Value, Patch> {
       this.#renew(value === undefined || overtaken() ? { busy: false } : { busy: false, value })
       return true
     } catch (failure) {
-      this.#renew({ busy: false, error: errorText(failure) })
+      this.#renew({ busy: false, error: messageOf(failure) })
       return false
     }
   }

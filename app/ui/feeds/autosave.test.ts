@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { beforeEach, mock, test } from 'node:test'
 import { AUTOSAVE_DELAY_MS, Autosave } from './autosave.ts'
-import { settle } from './page.stub.ts'
+import { settle } from './test-page.ts'
 
 interface Rules {
   enabled: boolean

@@ -1,4 +1,4 @@
-import { errorText } from './bridge.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import { isEqual } from './keep-equal.ts'
 
 export const AUTOSAVE_DELAY_MS = 600
@@ -95,7 +95,7 @@ export class Autosave<Value extends object> {
       this.#sent = null
       const { edited } = this.state
       if (edited && !isEqual(edited, sent)) this.#saveNext(edited)
-      else this.#renew({ progress: 'error', error: errorText(failure) })
+      else this.#renew({ progress: 'error', error: messageOf(failure) })
     }
   }
 

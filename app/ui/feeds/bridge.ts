@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/message-of.ts'
 import type { Api } from '../../shared/requests.ts'
 
 declare global {
@@ -7,12 +8,7 @@ declare global {
   }
 }
 
-/** What went wrong, in the core’s own words. */
-export function errorText(failure: unknown): string {
-  return failure instanceof Error ? failure.message : String(failure)
-}
-
 /** This build cannot answer the request. That is no fault: what it would tell counts as not read. */
 export function isNotAvailable(failure: unknown): boolean {
-  return errorText(failure).startsWith('NOT_AVAILABLE:')
+  return messageOf(failure).startsWith('NOT_AVAILABLE:')
 }

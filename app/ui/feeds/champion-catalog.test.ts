@@ -2,7 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ChampionCatalog } from '../../shared/champions.ts'
 import { championCatalog, fetchChampionCatalog, followChampionCatalog } from './champion-catalog.ts'
-import { stubPage } from './page.stub.ts'
+import { stubPage } from './test-page.ts'
 
 test('asks the core once for the whole window, and again only after an empty answer', async () => {
   const catalog = { names: { 10: 'Live' } } as unknown as ChampionCatalog

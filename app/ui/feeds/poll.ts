@@ -1,4 +1,5 @@
-import { errorText, isNotAvailable } from './bridge.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import { isNotAvailable } from './bridge.ts'
 import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 
 /** How long every poll waits after an answer, unless it says otherwise. */
@@ -62,7 +63,7 @@ export class Poll<Reply> {
       if (counts()) this.#options.adopt(reply)
     } catch (failure) {
       if (isNotAvailable(failure)) this.stop()
-      else if (counts()) this.#options.fail(errorText(failure))
+      else if (counts()) this.#options.fail(messageOf(failure))
     }
     this.#reading = false
     this.#rearm()

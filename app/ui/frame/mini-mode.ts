@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { errorText } from '../feeds/bridge.ts'
+import { messageOf } from '../../shared/message-of.ts'
 
 export interface MiniMode {
   active: boolean
@@ -27,7 +27,7 @@ export function useMiniMode(): MiniMode {
       setActive(!active)
       return true
     } catch (failure) {
-      setError(errorText(failure))
+      setError(messageOf(failure))
       return false
     } finally {
       underWay.current = false

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { stubPage } from '../feeds/page.stub.ts'
+import { stubPage } from '../feeds/test-page.ts'
 import { type Move, moved, START } from './place.ts'
 
 const opener = {} as HTMLElement

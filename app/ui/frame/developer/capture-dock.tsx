@@ -1,6 +1,6 @@
 import './capture-dock.css'
 import { useState } from 'react'
-import { errorText } from '../../feeds/bridge.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { Button, LinkButton } from '../../pieces/button.tsx'
 import { AlertBanner, Note } from '../../pieces/message.tsx'
 import { Word } from '../../pieces/state.tsx'
@@ -21,7 +21,7 @@ export function CaptureDock({ recording, demo, hidden }: CaptureDockProps) {
 
   async function openFolder() {
     setFolderError(null)
-    await window.api.revealRecordings().catch(failure => setFolderError(errorText(failure)))
+    await window.api.revealRecordings().catch(failure => setFolderError(messageOf(failure)))
   }
 
   return (

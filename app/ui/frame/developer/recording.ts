@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { messageOf } from '../../../shared/message-of.ts'
 import type { RecordingState } from '../../../shared/observation.ts'
-import { errorText } from '../../feeds/bridge.ts'
 
 export interface RecordingControl {
   /** Null before the first read of the workspace */
@@ -18,7 +18,7 @@ export function useRecording(state: RecordingState | null): RecordingControl {
   async function toggle() {
     setBusy(true)
     setError(null)
-    await window.api.setRecording(!state?.active).catch(failure => setError(errorText(failure)))
+    await window.api.setRecording(!state?.active).catch(failure => setError(messageOf(failure)))
     setBusy(false)
   }
   return { state, busy, error, toggle }
