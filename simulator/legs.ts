@@ -1,6 +1,6 @@
+import { resource } from '../app/shared/resources.ts'
 import type { Account } from './game/account.ts'
 import type { Client } from './game/game.ts'
-import { resource } from './game/stock.ts'
 import { readPortraits, readProfile } from './profile.ts'
 import { readClient, readClientWithRoster } from './snapshot.ts'
 

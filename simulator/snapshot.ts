@@ -1,3 +1,4 @@
+import { resource } from '../app/shared/resources.ts'
 import {
   ENGINE_API_VERSION,
   READ_CAPABILITY_IDS,
@@ -16,7 +17,7 @@ import { HOUR, stamp } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
 import type { Client } from './game/game.ts'
-import { balance, resource } from './game/stock.ts'
+import { balance } from './game/stock.ts'
 
 /** The digest of the game's code that every client of this game reports. */
 export const GAME_DIGEST = '5f1a7c0e'.repeat(8)

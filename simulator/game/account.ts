@@ -1,3 +1,4 @@
+import { resource } from '../../app/shared/resources.ts'
 import type {
   ArenaInboxItem,
   ArenaOpponent,
@@ -13,7 +14,7 @@ import { DAY, MINUTE, SECOND, stamp } from './clock.ts'
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
 import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
 import { advanceQuest, openQuests } from './quests.ts'
-import { fillStock, resource, Stock } from './stock.ts'
+import { fillStock, Stock } from './stock.ts'
 
 /** One account of the game, all of it. Whatever happens to it is a function on this record. */
 export interface Account {

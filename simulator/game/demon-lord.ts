@@ -1,7 +1,8 @@
+import { resource } from '../../app/shared/resources.ts'
 import type { DemonLordDifficulty, DemonLordState } from '../../app/shared/snapshot/snapshot.ts'
 import { lastMidnight } from '../../app/shared/utc-days.ts'
 import { DAY, HOUR, stamp } from './clock.ts'
-import { resource, type Stock } from './stock.ts'
+import type { Stock } from './stock.ts'
 
 const BOSS_HOUR = 10 * HOUR
 const HIGHEST = 5

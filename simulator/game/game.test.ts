@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { validateSnapshot } from '../../app/core/observation/snapshot-validation.ts'
+import { resource } from '../../app/shared/resources.ts'
 import { defaultScenario } from '../default-scenario.ts'
 import { patched, type Scenario } from '../scenario.ts'
 import { readClient, readClientWithRoster } from '../snapshot.ts'
 import { DAY, HOUR, MINUTE, SECOND } from './clock.ts'
 import { Game } from './game.ts'
-import { resource } from './stock.ts'
 
 const TUESDAY_EVENING = Date.UTC(2026, 10, 24, 22)
 const LIVELY = 31_204_417

@@ -1,24 +1,8 @@
 import names from '../../app/shared/resource-names.json' with { type: 'json' }
+import { resource } from '../../app/shared/resources.ts'
 import type { ResourceBalance } from '../../app/shared/snapshot/snapshot.ts'
 import type { Chance } from './chance.ts'
 import { HOUR, MINUTE } from './clock.ts'
-
-/** The resource types that the game itself acts on. */
-export const resource = {
-  energy: 1,
-  silver: 2,
-  classicToken: 3,
-  gem: 4,
-  tagToken: 6,
-  liveToken: 7,
-  demonLordKey: 300,
-  battleTicket: 400,
-  doomTowerGoldKey: 700,
-  doomTowerSilverKey: 701,
-  fortressKey: 1101,
-  cursedCityKey: 1301,
-  distortedEnergy: 10000,
-} as const
 
 /** Every resource type that the game knows. */
 const stockedTypes = Object.keys(names).map(Number)

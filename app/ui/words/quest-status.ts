@@ -1,4 +1,5 @@
 import { isQuestComplete } from '../../shared/quest-completion.ts'
+import { resource } from '../../shared/resources.ts'
 import type { QuestObjective, QuestRow } from '../../shared/snapshot/quests.ts'
 import { advancedQuestArea, isSupportedAdvancedQuest } from './advanced-quests.ts'
 import { QUEST_TEXTS } from './quest-words.ts'
@@ -91,14 +92,14 @@ function commonArea(objectives: QuestObjective[]): string | null {
 }
 
 function guess({ AreaTypeId, ResourceTypeId, Class }: QuestObjective): { area: string; name: string } | null {
-  if (ResourceTypeId === 300) return { area: 'Demon Lord', name: 'Use Demon Lord keys' }
+  if (ResourceTypeId === resource.demonLordKey) return { area: 'Demon Lord', name: 'Use Demon Lord keys' }
   if (AreaTypeId === 4) return { area: 'Demon Lord', name: 'Fight the Demon Lord' }
   if (AreaTypeId === 5) {
     const name = Class === 'QuestCompletionByLoot' ? 'Collect Faction Wars rewards' : 'Fight in Faction Wars'
     return { area: 'Faction Wars', name }
   }
-  if (ResourceTypeId === 701) return { area: 'Doom Tower', name: 'Use Doom Tower silver keys' }
-  if (ResourceTypeId === 6) return { area: 'Tag Team Arena', name: 'Use Tag Team Arena tokens' }
+  if (ResourceTypeId === resource.doomTowerSilverKey) return { area: 'Doom Tower', name: 'Use Doom Tower silver keys' }
+  if (ResourceTypeId === resource.tagToken) return { area: 'Tag Team Arena', name: 'Use Tag Team Arena tokens' }
   if (AreaTypeId === 2) return { area: 'Dungeons & keeps', name: 'Fight in dungeons' }
   return null
 }

@@ -1,0 +1,23 @@
+import type { SnapshotAccount } from './snapshot/account.ts'
+
+/** The types of the resources that something is paid with. All types and their names stand in `resource-names.json`. */
+export const resource = {
+  energy: 1,
+  silver: 2,
+  classicToken: 3,
+  gem: 4,
+  tagToken: 6,
+  liveToken: 7,
+  demonLordKey: 300,
+  battleTicket: 400,
+  doomTowerGoldKey: 700,
+  doomTowerSilverKey: 701,
+  fortressKey: 1101,
+  cursedCityKey: 1301,
+  distortedEnergy: 10_000,
+} as const
+
+/** How much of a resource the account has; null when that was not read, which is never taken for none. */
+export function resourceAmount(account: SnapshotAccount | null | undefined, type: number): number | null {
+  return account?.ResourceBalances.find(balance => balance.ResourceTypeId === type)?.Amount ?? null
+}
