@@ -1,4 +1,5 @@
 import type { CodedMessage } from './observation.ts'
+import type { QuestRewardSections } from './settings/quest-rewards.ts'
 import { boolean, type Infer, integerIn, matching, nullable, oneOf, optional, record, string, textOf } from './shape.ts'
 
 /** Everything that the engine can be asked to do to a game, by the name that a request carries. */
@@ -61,10 +62,6 @@ export const ACTIONS = [
 
 export type ActionName = (typeof ACTIONS)[number]
 
-export const QUEST_SECTIONS = ['daily', 'weekly', 'monthly', 'advanced'] as const
-
-export type QuestSection = (typeof QUEST_SECTIONS)[number]
-
 /**
  * `running`: a process of the engine works on it. `not-executed`: nothing was submitted to the game.
  * `uncertain`: it may have changed the game, which a later observation must settle. `failed`: the request provably
@@ -93,7 +90,7 @@ export interface ActionRun {
   /** The Classic Arena opponent that was aimed at. */
   targetOpponentId?: number
   /** The quests whose rewards `quest-claim-all` set out to claim; null where the quest list could not be trusted. */
-  questRewardTargets?: Partial<Record<QuestSection, number[] | null>>
+  questRewardTargets?: Partial<Record<keyof QuestRewardSections, number[] | null>>
   /** The durable operation that was reserved for the run. */
   operationId?: string
   background?: BackgroundFrame

@@ -1,9 +1,10 @@
 import { boolean, type Infer, integerIn, list, nullable, optional, record, string, textOf } from '../shape.ts'
 import { utcStamp } from '../snapshot/utc.ts'
 
+export const DEMON_LORD_DIFFICULTY_COUNT = 6
+
 /** Easy, Normal, Hard, Brutal, Nightmare and Ultra-Nightmare, from 0. */
-export const demonLordDifficulty = integerIn(0, 5)
-const DIFFICULTIES = 6
+export const demonLordDifficulty = integerIn(0, DEMON_LORD_DIFFICULTY_COUNT - 1)
 
 /** A team preset of the game. */
 export const teamPreset = integerIn(1, 15)
@@ -13,9 +14,9 @@ export const preResetLockoutHours = integerIn(1, 24)
 /** What may be saved: the store fills in what is left out. */
 export const demonLordUpdate = record({
   /** Keys of a day: one for each difficulty that is on, whatever is sent here. */
-  dailyKeyBudget: optional(integerIn(0, DIFFICULTIES)),
+  dailyKeyBudget: optional(integerIn(0, DEMON_LORD_DIFFICULTY_COUNT)),
   /** Highest priority first. Difficulties that are off keep their place. */
-  difficultyOrder: list(demonLordDifficulty, { min: DIFFICULTIES, max: DIFFICULTIES, distinct: true }),
+  difficultyOrder: list(demonLordDifficulty, { min: DEMON_LORD_DIFFICULTY_COUNT, distinct: true }),
   disabledDifficulties: list(demonLordDifficulty, { distinct: true }),
   /** Spends several keys on one difficulty until the damage for its top chest is reached. */
   useCumulativeDamage: optional(boolean),

@@ -1,11 +1,9 @@
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { DAY_MS, lastMidnight } from '../../shared/utc-days.ts'
 
-export const DEMON_LORD_DIFFICULTY_COUNT = 6
 export const DEMON_LORD_RESET_WINDOW = '10:00–11:00 UTC'
-export const DISTORTED_ENERGY_RESOURCE_ID = 10_000
 
 const HOUR_MS = 3_600_000
-const DAY_MS = 24 * HOUR_MS
 
 export interface DemonLordPeriod {
   /** In ms since the epoch */
@@ -19,7 +17,7 @@ export function demonLordPeriod(snapshot: SnapshotEnvelope | null, now: number):
   if (!tracker || tracker.Error !== null || tracker.Difficulties.length === 0) return null
   const start = Date.parse(tracker.StartTimeUtc ?? '')
   const refresh = Date.parse(tracker.NextRefreshTimeUtc ?? '')
-  const earliest = Math.floor(start / DAY_MS) * DAY_MS + 10 * HOUR_MS
+  const earliest = lastMidnight(start) + 10 * HOUR_MS
   const isCurrent =
     start >= earliest &&
     start <= earliest + HOUR_MS &&

@@ -1,9 +1,11 @@
+import { glyphPolicy } from '../../shared/settings/daily-policy.ts'
+
 export const GLYPH_TYPES = ['HP', 'HP%', 'ATK', 'ATK%', 'DEF', 'DEF%', 'SPD', 'RES', 'ACC'] as const
 
 export type GlyphType = (typeof GLYPH_TYPES)[number]
 
 /** The gear levels at which a Glyph may be applied. */
-export const GLYPH_GEAR_LEVELS = [0, 4, 8, 12, 16] as const
+export const GLYPH_GEAR_LEVELS = glyphPolicy.members.gearLevel.choices
 
 /** One standard Glyph: `id` names its material in the game. */
 export interface GlyphMaterial {
