@@ -1,11 +1,9 @@
-import { useEffect, useState } from 'react'
 import type { AccountProfile } from '../../shared/account-profile.ts'
 import { okSnapshot } from '../words/client-status.ts'
-import { accountIdentityKey } from './account-identity.ts'
-import { Poll } from './poll.ts'
+import { AccountPolls, useAccountPoll } from './account-polls.ts'
 import type { Client } from './workspace-mirror.ts'
 
-const PROFILE_POLL_MS = 60_000
+const gameProfiles = new AccountPolls(identity => window.api.getAccountProfile(identity), 60_000)
 
 /** How an account shows itself: by its name and its picture in the game. */
 export interface AccountProfileView {
@@ -32,7 +30,7 @@ export function useAccountProfile(client: Client, demo: boolean): AccountProfile
   return profileView(client, demo, profile)
 }
 
-export function profileView(client: Client, demo: boolean, profile: AccountProfile | null): AccountProfileView {
+function profileView(client: Client, demo: boolean, profile: AccountProfile | null): AccountProfileView {
   const accountName = okSnapshot(client.result)?.state.Account?.DisplayName || null
   if (demo) {
     const avatar = DEMO_PROFILES[client.identity?.accountId ?? 0]
@@ -48,17 +46,6 @@ export function profileView(client: Client, demo: boolean, profile: AccountProfi
 
 /** A profile that could not be read is simply not there: the snapshot’s name and a drawn bust stand for it. */
 function useGameProfile({ phase, identity }: Client, demo: boolean): AccountProfile | null {
-  const [profile, setProfile] = useState<AccountProfile | null>(null)
-  const wanted = phase === 'attached' && !demo ? identity : null
-  useEffect(() => {
-    if (!wanted) return
-    const poll = new Poll({
-      read: () => window.api.getAccountProfile(wanted),
-      adopt: setProfile,
-      fail: () => setProfile(null),
-      every: PROFILE_POLL_MS,
-    })
-    return () => poll.stop()
-  }, [wanted])
-  return profile && wanted && accountIdentityKey(profile) === accountIdentityKey(wanted) ? profile : null
+  const { status, error } = useAccountPoll(gameProfiles, phase === 'attached' && !demo ? identity : null)
+  return error === null ? status : null
 }

@@ -1,63 +1,65 @@
-import { useCallback, useEffect, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useRef } from 'react'
 import type { ActionName, ActionRun } from '../../shared/actions.ts'
+import type { CursedCityStatus } from '../../shared/cursed-city-status.ts'
+import type { GrimForestStatus } from '../../shared/grim-forest-status.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { ResultOf } from '../../shared/requests.ts'
 import { accountIdentityKey } from './account-identity.ts'
-import { type Reading, SharedPolls } from './shared-polls.ts'
+import { AccountPolls, type Reading, useAccountPoll } from './account-polls.ts'
 
 export const AREA_STATUS_POLL_MS = 60_000
 
-/** The areas whose standing is read from the game on request, and the runs that change it */
-const AREA_RUNS = {
-  getGrimForestStatus: 'grim-forest-daily',
-  getCursedCityStatus: 'cursed-city-daily',
-} satisfies Record<string, ActionName>
+/** Something about accounts that their runs change */
+export interface AreaStatus<Status> {
+  polls: AccountPolls<Status>
+  /** The actions of these runs */
+  actions: ActionName[]
+}
 
-type AreaStatusMethod = keyof typeof AREA_RUNS
+export const grimForest: AreaStatus<GrimForestStatus> = {
+  polls: new AccountPolls(({ accountId }) => window.api.getGrimForestStatus(accountId), AREA_STATUS_POLL_MS),
+  actions: ['grim-forest-daily'],
+}
 
-const areaStatuses = new SharedPolls<unknown>(AREA_STATUS_POLL_MS)
+export const cursedCity: AreaStatus<CursedCityStatus | null> = {
+  polls: new AccountPolls(({ accountId }) => window.api.getCursedCityStatus(accountId), AREA_STATUS_POLL_MS),
+  actions: ['cursed-city-daily'],
+}
 
-/**
- * How an account stands in an area. Read every minute, and at once when one of the account’s runs there has ended.
- * All views share one poll.
- */
-export function useAreaStatus<M extends AreaStatusMethod>(
-  method: M,
+/** How an account stands in an area. Read regularly, and at once when one of the account’s runs there has ended. */
+export function useAreaStatus<Status>(
+  { polls, actions }: AreaStatus<Status>,
   identity: AccountIdentity | null,
   runs: ActionRun[],
-  enabled = true,
-): Reading<ResultOf<M>> {
-  const watched = enabled ? identity : null
-  const key = watched ? `${method}:${accountIdentityKey(watched)}` : ''
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      if (!watched) return () => {}
-      return areaStatuses.follow(key, () => window.api[method](watched.accountId), listener)
-    },
-    [watched, key, method],
-  )
-  useRefreshAfter(key, watched ? lastSettlement(runs, AREA_RUNS[method], watched) : undefined)
-
-  const { status, error } = useSyncExternalStore(subscribe, () => areaStatuses.readingOf(key))
+): Reading<Status> {
+  useRefreshAfter(polls, identity, identity ? lastSettlement(runs, actions, identity) : undefined)
+  const { status, error } = useAccountPoll(polls, identity)
   // What was read before a failure may have changed since.
-  return { status: error === null ? (status as ResultOf<M> | null) : null, error }
+  return { status: error === null ? status : null, error }
 }
 
-function useRefreshAfter(key: string, settlement: string | undefined): void {
-  const known = useRef({ key, settlement })
+function useRefreshAfter(
+  polls: Pick<AccountPolls<unknown>, 'refresh'>,
+  identity: AccountIdentity | null,
+  settlement: string | undefined,
+): void {
+  const known = useRef({ identity, settlement })
   useEffect(() => {
     const before = known.current
-    known.current = { key, settlement }
+    known.current = { identity, settlement }
     // Another account has its own poll, which has just begun.
-    if (before.key === key && before.settlement !== settlement) areaStatuses.refresh(key)
-  }, [key, settlement])
+    if (identity && before.identity === identity && before.settlement !== settlement) polls.refresh(identity)
+  }, [polls, identity, settlement])
 }
 
-/** The newest finished run of the action for this account; of two that finished together, the later one listed. */
-export function lastSettlement(runs: ActionRun[], action: ActionName, identity: AccountIdentity): string | undefined {
+/** The newest finished run of the actions for this account; of two that finished together, the later one listed. */
+export function lastSettlement(
+  runs: ActionRun[],
+  actions: ActionName[],
+  identity: AccountIdentity,
+): string | undefined {
   let last: ActionRun | undefined
   for (const run of runs) {
-    if (run.action !== action || run.finishedAt === null) continue
+    if (!actions.includes(run.action) || run.finishedAt === null) continue
     if (accountIdentityKey(run) !== accountIdentityKey(identity)) continue
     if (!last || run.finishedAt >= (last.finishedAt ?? '')) last = run
   }

@@ -1,6 +1,4 @@
-import type { AccountIdentity } from '../../shared/observation.ts'
 import type { PausePreset } from '../../shared/requests.ts'
-import type { RoutineStatus } from '../../shared/routine.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { LIVERY_CHOICES, type LiveryChoice, liveryKeyOrKeep } from '../look/heraldry.ts'
 
@@ -86,9 +84,4 @@ export function withAccountHeraldry(
 ): UiPreferences {
   const { [accountId]: _, ...others } = preferences.accountHeraldry
   return { ...preferences, accountHeraldry: livery === null ? others : { ...others, [accountId]: livery } }
-}
-
-/** Pauses for as long as the operator prefers. */
-export function pauseAccountRoutine(identity: AccountIdentity): Promise<RoutineStatus> {
-  return window.api.pauseDailyRoutine(identity, currentUiPreferences().pausePreset)
 }

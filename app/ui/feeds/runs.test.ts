@@ -29,5 +29,5 @@ test('The last settlement is the newest finished run of the same action, client 
     run('of another', { finishedAt: '2026-05-01T12:00:00Z', accountId: 8 }),
     run('elsewhere', { finishedAt: '2026-05-01T12:00:00Z', action: 'forge-craft' }),
   ]
-  assert.equal(lastSettlement(runs, 'grim-forest-daily', account), 'late')
+  assert.equal(lastSettlement(runs, ['grim-forest-daily'], account), 'late')
 })

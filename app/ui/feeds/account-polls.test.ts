@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { beforeEach, mock, test } from 'node:test'
-import { SharedPolls } from './shared-polls.ts'
+import { AccountPolls } from './account-polls.ts'
 import { settle, stubPage } from './test-page.ts'
 
 beforeEach(() => {
@@ -9,18 +9,19 @@ beforeEach(() => {
   stubPage()
 })
 
-test('Views of one key share a poll and hear only of changes', async () => {
-  const polls = new SharedPolls<{ queued: number }>()
+const account = { pid: 1, sessionId: 's', accountId: 7 }
+
+test('Views of one account share a poll and hear only of changes', async () => {
   const replies = [{ queued: 1 }, { queued: 1 }, new Error('no bridge'), new Error('no bridge'), { queued: 1 }]
   let reads = 0
-  const read = async () => {
+  const polls = new AccountPolls(async () => {
     const reply = replies[reads++]
     if (reply instanceof Error) throw reply
     return reply ?? assert.fail('read too often')
-  }
+  })
   const heard: unknown[] = []
-  const leaveFirst = polls.follow('a', read, () => heard.push(polls.readingOf('a')))
-  const leaveSecond = polls.follow('a', read, () => {})
+  const leaveFirst = polls.follow(account, () => heard.push(polls.readingOf(account)))
+  const leaveSecond = polls.follow({ ...account }, () => {})
   for (let second = 0; second < replies.length; second++) {
     await settle()
     mock.timers.tick(1000)
@@ -32,19 +33,15 @@ test('Views of one key share a poll and hear only of changes', async () => {
   ])
   leaveFirst()
   leaveSecond()
-  assert.deepEqual(polls.readingOf('a'), { status: null, error: null })
+  assert.deepEqual(polls.readingOf(account), { status: null, error: null })
 })
 
 test('A pushed status outweighs the read that was under way', async () => {
-  const polls = new SharedPolls<string>()
   const answers: ((reply: string) => void)[] = []
-  polls.follow(
-    'a',
-    () => new Promise(answer => answers.push(answer)),
-    () => {},
-  )
-  polls.push('a', 'paused')
+  const polls = new AccountPolls<string>(() => new Promise(answer => answers.push(answer)))
+  polls.follow(account, () => {})
+  polls.push(account, 'paused')
   answers[0]?.('active')
   await settle()
-  assert.equal(polls.readingOf('a').status, 'paused')
+  assert.equal(polls.readingOf(account).status, 'paused')
 })
