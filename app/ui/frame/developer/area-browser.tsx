@@ -5,7 +5,7 @@ import { Button, LinkButton } from '../../pieces/button.tsx'
 import { Segmented } from '../../pieces/choice.tsx'
 import { Select } from '../../pieces/select.tsx'
 import type { AreaPanelProps } from '../area-panel-props.ts'
-import { LazyAreaEditor } from '../pane/area-editor-host.tsx'
+import { AreaEditorHost } from '../pane/area-editor-host.tsx'
 import type { Go } from '../place.ts'
 
 const AREA_GROUPS: Record<string, RunOrderArea[]> = {
@@ -50,7 +50,7 @@ export function AreaBrowser({ go, ...panel }: AreaPanelProps & { go: Go }) {
           Back to Run order
         </Button>
       </div>
-      <LazyAreaEditor key={area} {...panel} area={area} go={go} />
+      <AreaEditorHost key={area} {...panel} area={area} go={go} />
       <p>
         <LinkButton onClick={() => go({ to: 'view', view: 'actions-log' })}>Latest outcome & evidence</LinkButton>
       </p>

@@ -1,18 +1,10 @@
-import type { RunOrderArea } from '../../../shared/run-order.ts'
 import { AccountIdContext, TeamGearContext } from '../../pieces/editor/area-editor.tsx'
 import { ErrorBoundary } from '../../pieces/error-boundary.tsx'
-import type { AreaPanelProps, EditorTabProps } from '../area-panel-props.ts'
 import { NotThereYet } from '../not-there-yet.tsx'
-import type { Go } from '../place.ts'
-import { AreaEditorSwitch } from './area-editor-switch.tsx'
-
-export interface AreaEditorProps extends AreaPanelProps, EditorTabProps {
-  area: RunOrderArea
-  go: Go
-}
+import { AreaEditorSwitch, type AreaEditorSwitchProps } from './area-editor-switch.tsx'
 
 /** The editor of an area, which learns here whose account it is about. */
-export function LazyAreaEditor(props: AreaEditorProps) {
+export function AreaEditorHost(props: AreaEditorSwitchProps) {
   return (
     <AccountIdContext value={props.client.identity?.accountId ?? null}>
       <TeamGearContext value={TeamGearToCome}>

@@ -1,29 +1,35 @@
-import type { ComponentType } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import type { RunOrderArea } from '../../../shared/run-order.ts'
 import { areaSlug } from '../../pieces/banner/banner-art.ts'
 import { AreaEditor, AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import type { EditorTab } from '../../pieces/tabs.tsx'
 import { okSnapshot } from '../../words/client-status.ts'
+import type { AreaPanelProps, EditorTabProps } from '../area-panel-props.ts'
 import { NotThereYet } from '../not-there-yet.tsx'
-import type { AreaEditorProps } from './area-editor-host.tsx'
+import type { Go } from '../place.ts'
 
-/** Areas whose editor is more than a frame around one form. Large ones are lazy units. */
-const EDITORS: Partial<Record<RunOrderArea, ComponentType<AreaEditorProps>>> = {
+export interface AreaEditorSwitchProps extends AreaPanelProps, EditorTabProps {
+  area: RunOrderArea
+  go: Go
+}
+
+/** The editor of each area that has one. Those with a folder of their own are lazy units. */
+const EDITORS: Partial<Record<RunOrderArea, ComponentType<AreaEditorSwitchProps>>> = {
   'Campaign quest': CampaignQuestEditor,
   'Dungeons & keeps': DungeonsEditor,
 }
 
-export function AreaEditorSwitch(props: AreaEditorProps) {
+export function AreaEditorSwitch(props: AreaEditorSwitchProps) {
   const Editor = EDITORS[props.area] ?? EditorToCome
   return <Editor {...props} />
 }
 
-function EditorToCome(props: AreaEditorProps) {
+function EditorToCome(props: AreaEditorSwitchProps) {
   const content = <NotThereYet what={`The editor of ${props.area}`} />
   return <FramedEditor {...props} tabs={[{ id: 'settings', label: 'Settings', content }]} />
 }
 
-function CampaignQuestEditor(props: AreaEditorProps) {
+function CampaignQuestEditor(props: AreaEditorSwitchProps) {
   const settings = (
     <p>
       Campaign daily work uses the saved in-game preset and the collective Daily quests switch. Standalone Campaign
@@ -41,7 +47,7 @@ function CampaignQuestEditor(props: AreaEditorProps) {
   )
 }
 
-function DungeonsEditor(props: AreaEditorProps) {
+function DungeonsEditor(props: AreaEditorSwitchProps) {
   const state = okSnapshot(props.client.result)?.state
   const validated = props.client.phase === 'attached' && state?.Status === 'candidate-state-validated'
   const energy = validated ? (state.Account?.Energy ?? null) : null
@@ -54,9 +60,9 @@ function DungeonsEditor(props: AreaEditorProps) {
   )
 }
 
-interface FramedEditorProps extends AreaEditorProps {
+interface FramedEditorProps extends AreaEditorSwitchProps {
   tabs: EditorTab[]
-  resourceStrip?: React.ReactNode
+  resourceStrip?: ReactNode
 }
 
 function FramedEditor({ area, client, tabs, resourceStrip, activeTabId, onTabChange, onClose }: FramedEditorProps) {

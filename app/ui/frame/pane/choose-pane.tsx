@@ -10,8 +10,8 @@ import { runOrderRowId } from '../centre/run-order-list.tsx'
 import { focusFirstOf } from '../focus.ts'
 import { NotThereYet } from '../not-there-yet.tsx'
 import type { Go, OpenEditor } from '../place.ts'
-import { LazyAreaEditor } from './area-editor-host.tsx'
-import type { RightPaneDescriptor } from './right-pane.ts'
+import { AreaEditorHost } from './area-editor-host.tsx'
+import type { RightPaneDescriptor } from './right-pane.tsx'
 import { WorkspaceSettingsEditor } from './workspace-settings.tsx'
 
 export interface PaneSubject {
@@ -81,7 +81,7 @@ function areaEditorPane(editor: Opened<'area'>, subject: PaneSubject, tabProps: 
   }
   const panel = { area, client, demo, journal, go }
   const key = `${id}:${selectedAccountKey(client)}`
-  return { ...pane, customHeader: true, content: <LazyAreaEditor key={key} {...panel} {...tabProps} /> }
+  return { ...pane, customHeader: true, content: <AreaEditorHost key={key} {...panel} {...tabProps} /> }
 }
 
 function accountSettingsPane(

@@ -1,10 +1,27 @@
 import './right-pane.css'
-import type { RefObject } from 'react'
+import type { ReactNode, RefObject } from 'react'
 import type { LiveryChoice } from '../../look/heraldry.ts'
 import { AreaBanner } from '../../pieces/banner/area-banner.tsx'
 import { IconButton } from '../../pieces/button.tsx'
 import { ErrorBoundary } from '../../pieces/error-boundary.tsx'
-import type { RightPaneDescriptor } from './right-pane.ts'
+
+/** What the right pane shows: the daily overview, or an editor in its place. */
+export interface RightPaneDescriptor {
+  /** Also the banner slot of its picture */
+  id: string
+  title: string
+  kind: 'overview' | 'editor'
+  /** The header names the account. */
+  accountScoped?: boolean
+  /** The content draws the header and its close control. */
+  customHeader?: boolean
+  headerMeta?: ReactNode
+  onClose?: () => void
+  /** Gives the focus back when the editor has closed. */
+  restoreFocus?: () => void
+  /** A function learns whether anybody can see the pane. */
+  content: ReactNode | ((visible: boolean) => ReactNode)
+}
 
 interface RightPaneProps {
   ref: RefObject<HTMLElement | null>
