@@ -13,13 +13,6 @@ export const VIEW_HEADINGS = {
 
 export type WindowView = keyof typeof VIEW_HEADINGS
 
-export const DEVELOPER_VIEWS = [
-  { view: 'observation', label: 'Observation' },
-  { view: 'events', label: 'Events' },
-  { view: 'diagnostic', label: 'Diagnostic logs' },
-  { view: 'areas', label: 'Browse areas' },
-] as const satisfies { view: WindowView; label: string }[]
-
 export function isDeveloperView(view: WindowView): boolean {
   return VIEW_HEADINGS[view] === 'Developer tools'
 }

@@ -1,5 +1,16 @@
+import { Segmented } from '../../pieces/choice.tsx'
+import type { Option } from '../../pieces/select.tsx'
 import type { Go } from '../place.ts'
-import { DEVELOPER_VIEWS, type WindowView } from '../window-views.ts'
+import type { WindowView } from '../window-views.ts'
+
+const DEVELOPER_VIEWS: Option<WindowView>[] = [
+  { value: 'observation', label: 'Observation' },
+  { value: 'events', label: 'Events' },
+  { value: 'diagnostic', label: 'Diagnostic logs' },
+  { value: 'areas', label: 'Browse areas' },
+]
+
+const GALLERY_VIEW: Option<WindowView> = { value: 'developer-settings', label: 'Dev Settings' }
 
 interface DeveloperToolsTabsProps {
   view: WindowView
@@ -7,19 +18,10 @@ interface DeveloperToolsTabsProps {
 }
 
 export function DeveloperToolsTabs({ view, go }: DeveloperToolsTabsProps) {
-  const gallery = { view: 'developer-settings', label: 'Dev Settings' } as const
+  const options = window.api.bannerGallery ? [...DEVELOPER_VIEWS, GALLERY_VIEW] : DEVELOPER_VIEWS
   return (
-    <nav className="segmented" aria-label="Developer tools tabs">
-      {[...DEVELOPER_VIEWS, ...(window.api.bannerGallery ? [gallery] : [])].map(tab => (
-        <button
-          key={tab.view}
-          type="button"
-          aria-pressed={tab.view === view}
-          onClick={() => go({ to: 'view', view: tab.view })}
-        >
-          {tab.label}
-        </button>
-      ))}
+    <nav aria-label="Developer tools tabs">
+      <Segmented label="Developer tools" value={view} options={options} onChange={view => go({ to: 'view', view })} />
     </nav>
   )
 }

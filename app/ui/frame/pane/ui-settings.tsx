@@ -63,7 +63,7 @@ function FactionHeraldry({ preferences, onChange, selectedAccount }: UiSettingsP
     <Section title="Faction heraldry">
       {selectedAccount && (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset draws no row of buttons
-        <div className="segmented" role="group" aria-label="Heraldry scope">
+        <div className="segmented heraldry-scope" role="group" aria-label="Heraldry scope">
           <button type="button" aria-pressed={forAll} onClick={() => setForAll(true)}>
             Global default
           </button>
