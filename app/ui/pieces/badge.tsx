@@ -1,5 +1,6 @@
 import './badge.css'
 import type { ReactNode } from 'react'
+import { formatCount } from '../words/figures.ts'
 
 /** A plain word about a thing that never changes while one looks: a rarity, "Unchanged", "Not connected". */
 export function Badge({ children }: { children: ReactNode }) {
@@ -21,5 +22,5 @@ export function BadgeList({ label, names }: { label: string; names: string[] }) 
 
 /** How many there are, beside the name of what is counted. */
 export function Count({ value }: { value: number }) {
-  return <span className="count">{value.toLocaleString()}</span>
+  return <span className="count">{formatCount(value)}</span>
 }

@@ -1,6 +1,7 @@
 import './number-field.css'
 import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react'
 import { Sign } from '../look/sign.tsx'
+import { formatCount } from '../words/figures.ts'
 import { useFieldProps } from './field.tsx'
 import { type Bounds, boundsSentence, stepped, wholeNumber } from './number.ts'
 
@@ -65,7 +66,7 @@ export function NumberField(props: NumberFieldProps) {
       <span className="well">
         <StepButton sign="minus" disabled={rest.disabled || value <= min} onStep={() => move(-step)} />
         {/* Long numbers are typed as digits and read in groups. */}
-        <span className="number-text" data-reading={taken?.toLocaleString()}>
+        <span className="number-text" data-reading={taken === null ? undefined : formatCount(taken)}>
           <input
             {...rest}
             {...field}

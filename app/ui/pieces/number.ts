@@ -1,3 +1,5 @@
+import { formatCount } from '../words/figures.ts'
+
 export interface Bounds {
   min: number
   max: number
@@ -18,5 +20,5 @@ export function stepped(value: number, step: number, { min, max }: Bounds): numb
 }
 
 export function boundsSentence({ min, max }: Bounds): string {
-  return `Enter a whole number from ${min.toLocaleString()} to ${max.toLocaleString()}.`
+  return `Enter a whole number from ${formatCount(min)} to ${formatCount(max)}.`
 }

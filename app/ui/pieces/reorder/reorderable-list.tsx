@@ -1,5 +1,6 @@
 import './reorderable-list.css'
 import { type ComponentProps, type ReactNode, useId } from 'react'
+import { twoDigits } from '../../words/figures.ts'
 import type { ItemId } from './rows.ts'
 import { type CommitOrder, useReorderableList } from './use-reorderable-list.ts'
 
@@ -24,7 +25,7 @@ export function ReorderGrip({ name, position, className = '', ...rest }: Reorder
       <span className="grip-glyph" aria-hidden="true">
         ⠿
       </span>
-      <span aria-hidden="true">{String(position + 1).padStart(2, '0')}</span>
+      <span aria-hidden="true">{twoDigits(position + 1)}</span>
     </button>
   )
 }
@@ -35,7 +36,7 @@ interface ReorderableListProps<Id> {
   writable: boolean
   name: (item: Id) => string
   onChange: CommitOrder<Id>
-  /** What stands in a row behind its grip. `moving`: some row of the list is being moved. */
+  /** What stands in a row behind its grip, the name in a `.list-name`. `moving`: some row of the list is being moved. */
   children: (item: Id, index: number, moving: boolean) => ReactNode
 }
 

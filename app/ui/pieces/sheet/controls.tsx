@@ -2,6 +2,8 @@ import { type ReactNode, useState } from 'react'
 import { Badge, Count } from '../badge.tsx'
 import { Button, IconButton, LinkButton } from '../button.tsx'
 import { Checkbox, Segmented } from '../choice.tsx'
+import { CrownSockets } from '../crown-sockets.tsx'
+import { Pips } from '../measure.tsx'
 import { Note, Refusal, StatusLine } from '../message.tsx'
 import { NumberField } from '../number-field.tsx'
 import { Hint } from '../popover.tsx'
@@ -231,6 +233,10 @@ export function Controls() {
         <span>
           Planned areas <Count value={1} />
         </span>
+        <span>
+          Demon Lord keys <Pips full={2} used={3} />
+        </span>
+        <CrownSockets label="Hard" count={2} />
       </div>
       {['settings', 'team', 'history'].map(id => (
         <div key={id} role="tabpanel" id={`sample-panel-${id}`} aria-labelledby={`sample-tab-${id}`} hidden />

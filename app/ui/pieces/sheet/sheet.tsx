@@ -53,7 +53,11 @@ export function Sheet() {
       >
         <States />
       </Specimens>
-      <Specimens title="Controls" note="brass can be pressed">
+      <Specimens
+        title="Controls"
+        note="brass can be pressed"
+        pieces="Segmented, BannerTabs, Badge, Count, Pips, CrownSockets"
+      >
         <Controls />
       </Specimens>
       <Specimens
