@@ -1,23 +1,11 @@
 import assert from 'node:assert/strict'
-import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
-import { extname, join } from 'node:path'
+import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
-import type { AxeResults } from 'axe-core'
 import type { Browser, Locator, Page } from 'playwright-core'
 import { build } from 'vite'
-import { openBrowser } from './support/window-page.ts'
-
-const PAGE = 'https://corvane.localhost/pieces/sheet/index.html'
-const CONTENT_TYPES: Record<string, string> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-  '.svg': 'image/svg+xml',
-  '.woff2': 'font/woff2',
-}
+import { barriers, ORIGIN, openBrowser, servePages } from './support/window-page.ts'
 
 let folder: string
 let browser: Browser
@@ -29,12 +17,7 @@ before(async () => {
   await build({ logLevel: 'warn', build: { outDir: folder, rollupOptions } })
   browser = await openBrowser()
   page = await browser.newPage({ viewport: { width: 1440, height: 960 } })
-  await page.route('**', async route => {
-    const file = join(folder, new URL(route.request().url()).pathname)
-    if (!existsSync(file)) return route.fulfill({ status: 404 })
-    const headers = { 'content-security-policy': await contentPolicy() }
-    await route.fulfill({ body: await readFile(file), contentType: CONTENT_TYPES[extname(file)], headers })
-  })
+  await servePages(page, folder, { 'content-security-policy': await contentPolicy() })
 })
 
 after(async () => {
@@ -43,17 +26,17 @@ after(async () => {
 })
 
 beforeEach(async () => {
-  await page.goto(PAGE)
+  await page.goto(`${ORIGIN}pieces/sheet/index.html`)
   await page.getByRole('heading', { name: 'Pieces' }).waitFor()
 })
 
 test('nothing on the page stands in the way of a screen reader', async () => {
   for (const palette of ['Medieval Semantics', 'Original Guide']) {
     await page.getByRole('button', { name: palette }).click()
-    assert.deepEqual(await barriers(), [], palette)
+    assert.deepEqual(await sheetBarriers(), [], palette)
   }
   await page.getByRole('button', { name: 'Move Faction Wars up' }).click()
-  assert.deepEqual(await barriers(), [], 'with a dialog')
+  assert.deepEqual(await sheetBarriers(), [], 'with a dialog')
 })
 
 test('whatever the keyboard reaches shows that it has the focus', async () => {
@@ -277,13 +260,9 @@ async function boxOf(locator: Locator) {
   return box
 }
 
-async function barriers() {
-  const source = await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8')
-  await page.evaluate(source)
-  const { violations } = await page.evaluate<AxeResults>('axe.run()')
-  const found = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))
+async function sheetBarriers() {
   // A grip shows the place of its row. That is nothing to call it by.
-  return found.filter(barrier => !/^label-content-name-mismatch: .*class="drag-grip/.test(barrier))
+  return (await barriers(page)).filter(barrier => !/^label-content-name-mismatch: .*class="drag-grip/.test(barrier))
 }
 
 /** The one under which the window shows its pages. */

@@ -1,23 +1,19 @@
 import { readFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { createRequire } from 'node:module'
+import type { AxeResults } from 'axe-core'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { demoSnapshot, demoTabs } from '../../app/core/observation/demo-fixtures.ts'
 import type { ObservationWorkspace, ObservedClientView } from '../../app/shared/observation.ts'
 import { type Pushes, requests, subscriptions } from '../../app/shared/requests.ts'
 import { findBrowser } from '../../app/shell/browser-location.ts'
+import { contentType, fileInFolder } from '../../app/shell/page-files.ts'
 
 /*
  * The built page in a browser, with a core that the test plays itself. For what the window does on its own; the real
  * core and the real desktop layer have their own tests.
  */
 
-const ORIGIN = 'https://corvane.localhost/'
-const TYPES: Record<string, string> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-  '.svg': 'image/svg+xml',
-}
+export const ORIGIN = 'https://corvane.localhost/'
 
 type Answer = (...args: never[]) => unknown
 
@@ -86,16 +82,21 @@ export interface WindowOptions {
 export async function openWindow(browser: Browser, core: PlayedCore, options: WindowOptions = {}): Promise<Page> {
   const { width = 1440, height = 960, developerTools = false } = options
   const page = await browser.newPage({ viewport: { width, height } })
-  await page.route(`${ORIGIN}**`, async route => {
-    const path = new URL(route.request().url()).pathname.replace(/\/$/, '/index.html')
-    const body = await readFile(join('app/dist', path)).catch(() => null)
-    if (!body) return route.fulfill({ status: 404 })
-    await route.fulfill({ body, contentType: TYPES[extname(path)] })
-  })
+  await servePages(page, 'app/dist')
   await page.exposeFunction('askCore', (method: string, args: never[]) => core.answer(method, args))
   await page.addInitScript(playBridge, { methods: Object.keys(requests), subscriptions, developerTools })
-  await page.goto(ORIGIN)
+  await page.goto(`${ORIGIN}index.html`)
   return page
+}
+
+/** Answers every request of the page from a folder, as the desktop layer does. */
+export async function servePages(page: Page, folder: string, headers: Record<string, string> = {}): Promise<void> {
+  await page.route(`${ORIGIN}**`, async route => {
+    const file = fileInFolder(folder, new URL(route.request().url()).pathname) ?? ''
+    const body = await readFile(file).catch(() => null)
+    if (!body) return route.fulfill({ status: 404 })
+    await route.fulfill({ body, contentType: contentType(file), headers })
+  })
 }
 
 interface PlayedBridge {
@@ -129,6 +130,15 @@ export async function push<P extends keyof Pushes>(page: Page, name: P, payload:
       for (const listener of listeners[name as string] ?? []) listener(payload)
     },
     [name, payload] as const,
+  )
+}
+
+/** What stands in the way of assistive technology on the page as it is now. */
+export async function barriers(page: Page): Promise<string[]> {
+  await page.evaluate(await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8'))
+  const { violations } = await page.evaluate<AxeResults>('axe.run()')
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),
   )
 }
 
