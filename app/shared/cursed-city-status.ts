@@ -1,11 +1,11 @@
-import { boolean, type Infer, integerIn, list, nullable, oneOf, optional, record, where } from './shape.ts'
+import { difficulty } from './settings/difficulty.ts'
+import { boolean, type Infer, integerIn, list, nullable, optional, record, where } from './shape.ts'
 
 const stages = integerIn(0, 101)
 
 const difficultyRow = where(
   record({
-    /** 1 Normal, 2 Hard. */
-    difficulty: oneOf(1, 2),
+    difficulty,
     total: stages,
     cleared: nullable(stages),
     open: nullable(stages),

@@ -1,3 +1,4 @@
+import { difficulty } from './settings/difficulty.ts'
 import {
   anything,
   boolean,
@@ -8,7 +9,6 @@ import {
   list,
   type Members,
   nullable,
-  oneOf,
   type RecordOf,
   record,
   rule,
@@ -25,8 +25,7 @@ const slots = numberTo(MAX_SLOTS)
 const gate = inWords(nullable(boolean), 'Grim Forest status carried a non-boolean gate.')
 
 const difficultyRow = row('difficulty', {
-  /** 1 Normal, 2 Hard. */
-  difficultyId: oneOf(1, 2),
+  difficultyId: difficulty,
   grimCrowns: nullable(amount),
   leshunDefeated: gate,
   extraHighUnlocked: gate,
@@ -36,7 +35,7 @@ const difficultyRow = row('difficulty', {
 
 /** A boss that won several times in a row is left alone for the rest of the day. */
 const bossHold = row('boss hold', {
-  difficultyId: inWords(oneOf(1, 2), 'Grim Forest status carried a boss hold for an unknown difficulty.'),
+  difficultyId: inWords(difficulty, 'Grim Forest status carried a boss hold for an unknown difficulty.'),
   bossKey: textTo(64),
   bossName: textTo(64),
   consecutiveLosses: required(numberTo(99)),
@@ -45,7 +44,7 @@ const bossHold = row('boss hold', {
 
 /** The game offers a choice that only the operator can make. */
 const choiceHold = row('choice hold', {
-  difficultyId: inWords(nullable(oneOf(1, 2)), 'Grim Forest status carried a choice hold for an unknown difficulty.'),
+  difficultyId: inWords(nullable(difficulty), 'Grim Forest status carried a choice hold for an unknown difficulty.'),
   slotId: inWords(nullable(integerIn(1, MAX_SLOTS)), 'Grim Forest status carried a choice hold for an unknown slot.'),
   kind: textTo(64),
   reason: textTo(512),

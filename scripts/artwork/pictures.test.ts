@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { readdirSync } from 'node:fs'
-import test from 'node:test'
+import { test } from 'node:test'
+import { HERO_MARKER_CODES } from '../../app/shared/champions.ts'
 import { LIVERY_KEYS } from '../../app/ui/look/heraldry.ts'
 import { BANNER_ARTWORK } from '../../app/ui/pieces/banner/banner-art.ts'
 import { RESOURCE_ICONS } from '../../app/ui/words/resource-names.ts'
@@ -10,7 +11,7 @@ test('every picture that the window shows is there', () => {
   const shown = [
     'corvane.ico',
     ...Object.values(RESOURCE_ICONS).map(icon => `resources/${icon}`),
-    ...[1, 100, 101, 102, 200, 201, 202, 203, 300, 301].map(marker => `hero-markers/${marker}.png`),
+    ...HERO_MARKER_CODES.map(marker => `hero-markers/${marker}.png`),
     ...LIVERY_KEYS.map(livery => `heraldry/${livery}.webp`),
     ...BANNER_ARTWORK.map(({ src }) => src.replace('./', '')),
     ...['aster', 'rowan', 'ember'].map(account => `profile-fixtures/${account}-avatar.svg`),

@@ -1,5 +1,5 @@
 import builtInAuras from '../../champion-auras.json' with { type: 'json' }
-import { type AuraRecord, arenaSpeedAuraPercent, aurasIn, type ChampionAuraTable } from '../../shared/champions.ts'
+import { type AuraRecord, aurasIn, type ChampionAuraTable } from '../../shared/champions.ts'
 
 const STAT_LABELS: Record<number, string> = { 1: 'HP', 2: 'ATK', 3: 'DEF', 4: 'SPD', 5: 'RES', 6: 'ACC', 7: 'C.RATE' }
 const AREA_LABELS: Record<number, string> = {
@@ -13,10 +13,6 @@ const ELEMENT_LABELS: Record<number, string> = { 1: 'Magic', 2: 'Force', 3: 'Spi
 
 export function aurasOfChampion(typeId: number, auras?: ChampionAuraTable | null): AuraRecord[] {
   return aurasIn(auras ?? builtInAuras, typeId)
-}
-
-export function speedLeadAura(auras?: AuraRecord[] | null): number {
-  return arenaSpeedAuraPercent(auras ?? [])
 }
 
 /** Such as "+33% Dungeons DEF" or "+50 Magic All RES". */

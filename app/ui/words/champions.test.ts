@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { AuraRecord } from '../../shared/champions.ts'
-import { aurasOfChampion, describeAura, speedLeadAura } from './champion-auras.ts'
+import { type AuraRecord, arenaSpeedAuraPercent } from '../../shared/champions.ts'
+import { aurasOfChampion, describeAura } from './champion-auras.ts'
 import { championName, championNameWithTypeId, loadChampionNames } from './champion-names.ts'
 import { legendaryAndMythicalChampions, rarityOfChampion } from './champion-rarity.ts'
 
@@ -28,7 +28,7 @@ test('names are unknown until the built-in table is loaded, and never those of t
 
 test('auras and grades fall back to the base of the family', () => {
   assert.deepEqual(aurasOfChampion(10), [])
-  assert.equal(speedLeadAura(aurasOfChampion(99)), 28)
+  assert.equal(arenaSpeedAuraPercent(aurasOfChampion(99)), 28)
   assert.equal(rarityOfChampion(17), 4)
   assert.equal(rarityOfChampion(0), null)
   assert.equal(rarityOfChampion(17, null, { 10: 1 }), 4, 'live grades without live names do not count')
@@ -36,9 +36,9 @@ test('auras and grades fall back to the base of the family', () => {
 
 test('the speed lead is the best one that everybody gets in the Arena', () => {
   const others = [{ isFlat: true }, { area: 2 }, { element: 1 }].map(parts => aura({ amount: 90, ...parts }))
-  assert.equal(speedLeadAura([aura({}), aura({ area: 3, amount: 28 }), ...others]), 28)
-  assert.equal(speedLeadAura(others), 0)
-  assert.equal(speedLeadAura(null), 0)
+  assert.equal(arenaSpeedAuraPercent([aura({}), aura({ area: 3, amount: 28 }), ...others]), 28)
+  assert.equal(arenaSpeedAuraPercent(others), 0)
+  assert.equal(arenaSpeedAuraPercent([]), 0)
 })
 
 const auras: [Partial<AuraRecord>, string][] = [
