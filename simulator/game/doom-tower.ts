@@ -24,7 +24,7 @@ export function createDoomTower(now: number): DoomTower {
   return { rotation: rotationOf(now), passed: { 1: { floors: 0, rooms: [] }, 2: { floors: 0, rooms: [] } } }
 }
 
-export function stageOf(difficulty: number, floor: number): number {
+function stageOf(difficulty: number, floor: number): number {
   return REGION * 10_000 + difficulty * 1000 + floor
 }
 

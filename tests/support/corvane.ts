@@ -79,10 +79,6 @@ export class Run {
     this.process.kill('SIGTERM')
     return this.end()
   }
-
-  async prints(pattern: RegExp): Promise<void> {
-    await until(() => pattern.test(this.#stdout + this.#stderr), `a line like ${pattern}`)
-  }
 }
 
 export async function until(
