@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { messageOf } from '../../shared/message-of.ts'
 import type { CodedMessage } from '../../shared/observation.ts'
 import { statKey } from './file-cache.ts'
+import { renamePatiently } from './patient-rename.ts'
 
 export interface DatabaseRules {
   /** Opens the codes of the holds, such as "DAILY_POLICY". */
@@ -140,7 +141,7 @@ function createDatabase(file: string, { schema, version }: DatabaseRules): void 
   }
   // A log that outlived its database would be read into the new one.
   removeLogs(file)
-  renameSync(building, file)
+  renamePatiently(building, file)
 }
 
 function removeLogs(file: string): void {

@@ -1,16 +1,6 @@
-import {
-  closeSync,
-  cpSync,
-  existsSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from 'node:fs'
+import { closeSync, cpSync, existsSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { renamePatiently } from './patient-rename.ts'
 
 /**
  * Brings a file or folder of an earlier layout to its place, once; neither side is ever overwritten. The copy grows
@@ -33,7 +23,7 @@ export function migrateLegacyData(
       cpSync(legacy + suffix, beside(suffix), { recursive: true })
       flush(beside(suffix))
     }
-    for (const suffix of parts) renameSync(beside(suffix), destination + suffix)
+    for (const suffix of parts) renamePatiently(beside(suffix), destination + suffix)
     log(`resource-history: migrated legacy state from ${legacy} to ${destination}`)
     return true
   } catch (error) {

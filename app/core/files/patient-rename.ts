@@ -1,0 +1,41 @@
+import { renameSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
+import { setTimeout as delay } from 'node:timers/promises'
+
+/** How Windows refuses to move or replace what a virus scanner or the engine has open at this moment. */
+const heldForNow: ReadonlySet<unknown> = new Set(['EPERM', 'EACCES', 'EBUSY'])
+/** Milliseconds before each further try; few, because the core may stand still meanwhile. */
+const PAUSES = [1, 5, 10, 20, 40, 80]
+
+const clock = new Int32Array(new SharedArrayBuffer(4))
+
+export function renamePatiently(from: string, to: string, move = renameSync): void {
+  for (const pause of PAUSES) {
+    try {
+      move(from, to)
+      return
+    } catch (error) {
+      throwUnlessHeld(error)
+    }
+    Atomics.wait(clock, 0, 0, pause)
+  }
+  move(from, to)
+}
+
+/** The same, while the core goes on. */
+export async function renamePatientlyAsync(from: string, to: string, move = rename): Promise<void> {
+  for (const pause of PAUSES) {
+    try {
+      await move(from, to)
+      return
+    } catch (error) {
+      throwUnlessHeld(error)
+    }
+    await delay(pause)
+  }
+  await move(from, to)
+}
+
+function throwUnlessHeld(error: unknown): void {
+  if (!heldForNow.has((error as NodeJS.ErrnoException).code)) throw error
+}
