@@ -5,7 +5,8 @@ import { after, before, beforeEach, test } from 'node:test'
 import { setTimeout as delay } from 'node:timers/promises'
 import { Dialogs } from './dialogs.ts'
 import { showWarningBox } from './over-page.ts'
-import { openTestWindow, type TestWindow } from './test-window.ts'
+import { openTestWindow, type TestWindow, testWindowOptions } from './test-window.ts'
+import { BrowserWindow } from './window.ts'
 
 const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
 const files = {
@@ -103,6 +104,15 @@ test('uncaught errors, error messages and failed loads are reported', async () =
     await fetch('/none.js')
     await new Promise(resolve => setTimeout(resolve, 20))`)
   for (const trace of [/Error: uncaught/, /^told 7$/m, /404.*none\.js/]) assert.match(shown.errors.join('\n'), trace)
+})
+
+test('a window for which the screen has no room is fitted into it', async t => {
+  const folder = join(shown.folder, 'large')
+  const options = { ...testWindowOptions(join(folder, 'page'), files), width: 2400, height: 1000 }
+  const window = new BrowserWindow(options, { folder: join(folder, 'window'), schemes: new Map() })
+  t.after(() => window.close())
+  await window.loaded
+  assert.deepEqual(await window.bounds(), { x: 0, y: 10, width: 1920, height: 1000 })
 })
 
 test('the window is placed, maximized and put back', async () => {

@@ -1,4 +1,5 @@
 import type { AppWindow, Rectangle } from '../../shell/platform.ts'
+import { fitInto } from '../../shell/rectangle.ts'
 
 const STRIP_WIDTH = 360
 
@@ -44,16 +45,6 @@ export class MiniMode {
 
 /** The strip keeps the window's left and top edges, pulled inside the work area. */
 export function stripBounds(normal: Rectangle, workArea: Rectangle, maximized: boolean): Rectangle {
-  const width = Math.min(STRIP_WIDTH, workArea.width)
-  const height = maximized ? workArea.height : Math.min(normal.height, workArea.height)
-  return {
-    x: within(normal.x, workArea.x, workArea.x + workArea.width - width),
-    y: within(normal.y, workArea.y, workArea.y + workArea.height - height),
-    width,
-    height,
-  }
-}
-
-function within(value: number, least: number, most: number): number {
-  return Math.min(Math.max(value, least), most)
+  const height = maximized ? workArea.height : normal.height
+  return fitInto({ ...normal, width: STRIP_WIDTH, height }, workArea)
 }
