@@ -9,8 +9,8 @@ import type { WindowOptions } from './platform.ts'
 const PREDECESSOR_MS = 5000
 const CLOSE_MS = 3000
 
-/** How a browser ends that finds its folder in use: the other one took over the order, or it gives up. */
-const folderInUse: ReadonlySet<unknown> = new Set([0, 21])
+/** How a browser ends that finds its folder in use: the other one took over the order (0 or 24), or it gives up. */
+const folderInUse: ReadonlySet<unknown> = new Set([0, 21, 24])
 
 export interface Browser {
   readonly pipe: DebuggingPipe
@@ -101,7 +101,18 @@ const fullRateInBackground = [
   '--disable-backgrounding-occluded-windows',
 ]
 
-/** No first-run pages, no accounts, no updates and no traffic of the browser's own. */
+const unwantedFeatures = [
+  'Translate',
+  'OptimizationHints',
+  'MediaRouter',
+  // Edge signs in with the system's account by itself, has a side bar, and stays in the background for its next start.
+  'msForceBrowserSignIn',
+  'msImplicitSignin',
+  'msHubApps',
+  'msEdgeStartupBoost',
+]
+
+/** No first-run pages, no accounts, no updates and no traffic of the browser's own; and no life after its window. */
 const quietBrowser = [
   // A proxy that cannot exist: whatever the browser still tries by itself ends here. The page's requests never get so far.
   '--proxy-server=127.0.0.1:0',
@@ -117,7 +128,9 @@ const quietBrowser = [
   '--disable-background-networking',
   '--disable-domain-reliability',
   '--disable-breakpad',
-  '--disable-features=Translate,OptimizationHints,MediaRouter,msForceBrowserSignIn',
+  '--disable-background-mode',
+  '--hide-crash-restore-bubble',
+  `--disable-features=${unwantedFeatures.join()}`,
   '--password-store=basic',
   // Both would start the browser a second time and lose the pipe.
   '--edge-skip-compat-layer-relaunch',

@@ -21,6 +21,8 @@ export async function attachToPage(pipe: DebuggingPipe, developerTools = false):
     const isTool = url.startsWith('devtools:')
     // A browser may have workers and hidden helpers of its own.
     if (isTool ? developerTools : type !== 'page') return
+    // Edge also has pages that no window shows, and may name them before ours.
+    if (!taken && !isEmptyPage(url)) return
     if (taken) pipe.send('Target.closeTarget', { targetId }).catch(() => {})
     taken = true
     take(attached)
@@ -38,6 +40,11 @@ export async function attachToPage(pipe: DebuggingPipe, developerTools = false):
   })
   await pipe.send('Target.setDiscoverTargets', { discover: true })
   return { send: pipe.session(sessionId), mainFrame: targetId, closed }
+}
+
+/** What the browser was started on; for a moment it has no address yet. */
+function isEmptyPage(url: string): boolean {
+  return url === '' || url.startsWith('data:')
 }
 
 /** Resolves when the page at this address has loaded; the page that it replaces may still be loading itself. */
