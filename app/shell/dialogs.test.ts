@@ -44,7 +44,7 @@ test('a cancelled dialog answers null, and so does one whose window was closed',
 
 test('a dialog that cannot be shown says why', async () => {
   playDialogProgram('echo "cannot open display: " >&2; exit 1')
-  await assert.rejects(askForFile(question), /cannot open display/)
+  await assert.rejects(askForFile(question), { message: 'cannot open display:' })
   process.env.PATH = '/nowhere'
   await assert.rejects(askForFile(question), { message: 'File dialogs need zenity: install it.' })
   assert.match(await openFolder(join(folder, 'none')), /ENOENT/)

@@ -25,7 +25,7 @@ export async function askForFile(question: FileQuestion, signal?: AbortSignal): 
   } catch (error) {
     const { code, stderr, message } = error as Error & { code?: unknown; stderr: string }
     if (signal?.aborted || (code === 1 && !onWindows && !stderr.includes('cannot open display'))) return null
-    throw new Error(code === 'ENOENT' ? `File dialogs need ${file}: install it.` : message.trim())
+    throw new Error(code === 'ENOENT' ? `File dialogs need ${file}: install it.` : (stderr || message).trim())
   }
 }
 
