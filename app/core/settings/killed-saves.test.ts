@@ -33,7 +33,7 @@ async function killAgainAndAgain(folder: string, chain: number): Promise<void> {
 }
 
 async function killWhileSaving(folder: string, delay: number): Promise<void> {
-  const program = join(import.meta.dirname, 'killed-saves-child.ts')
+  const program = join(import.meta.dirname, 'test-killed-saves.ts')
   const child = spawn(process.execPath, [program, folder], { stdio: ['ignore', 'pipe', 'inherit'] })
   const exit = once(child, 'exit')
   await Promise.race([once(child.stdout, 'data'), exit])
