@@ -46,7 +46,7 @@ export async function bench() {
       const ended = new Promise(resolve => child.once('exit', resolve))
       await delay(UNDISTURBED_MS)
       const pipe = new DebuggingPipe(child.stdio[4] as Readable, child.stdio[3] as Writable)
-      const { send } = await attachToPage(pipe)
+      const { send } = await attachToPage(pipe, false, page)
       const painted = (await runInPage(send, firstPaint)) as number
       pipe.send('Browser.close').catch(() => {})
       await ended

@@ -13,7 +13,7 @@ export interface Page {
  * Takes hold of the browser's first page; any other that a shortcut or a click opens is closed at once, and so are
  * tools that look into the page, unless they are wanted.
  */
-export async function attachToPage(pipe: DebuggingPipe, developerTools = false): Promise<Page> {
+export async function attachToPage(pipe: DebuggingPipe, developerTools = false, startedOn = 'data:'): Promise<Page> {
   const { promise: first, resolve: take } = Promise.withResolvers<Protocol.Target.AttachedToTargetEvent>()
   let taken = false
   pipe.on('Target.attachedToTarget', attached => {
@@ -21,8 +21,8 @@ export async function attachToPage(pipe: DebuggingPipe, developerTools = false):
     const isTool = url.startsWith('devtools:')
     // A browser may have workers and hidden helpers of its own.
     if (isTool ? developerTools : type !== 'page') return
-    // Edge also has pages that no window shows, and may name them before ours.
-    if (!taken && !isEmptyPage(url)) return
+    // Edge also has pages that no window shows, and may name them before ours, which for a moment has no address yet.
+    if (!taken && url !== '' && !url.startsWith(startedOn)) return
     if (taken) pipe.send('Target.closeTarget', { targetId }).catch(() => {})
     taken = true
     take(attached)
@@ -40,11 +40,6 @@ export async function attachToPage(pipe: DebuggingPipe, developerTools = false):
   })
   await pipe.send('Target.setDiscoverTargets', { discover: true })
   return { send: pipe.session(sessionId), mainFrame: targetId, closed }
-}
-
-/** What the browser was started on; for a moment it has no address yet. */
-function isEmptyPage(url: string): boolean {
-  return url === '' || url.startsWith('data:')
 }
 
 /** Resolves when the page at this address has loaded; the page that it replaces may still be loading itself. */
