@@ -146,6 +146,7 @@ export interface AppWindow {
   /** Settles when the page has loaded, or with why it did not. A window without a browser closes by itself then. */
   readonly loaded: Promise<void>
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void
+  /** Reaches the page's listeners; nobody once the window is destroyed. */
   push(subscription: string, payload: unknown): void
   /** Runs text as the body of an asynchronous function in the page; an absent result is undefined. */
   run(body: string): Promise<unknown>

@@ -31,9 +31,7 @@ export function openMainWindow(shell: Shell, mode: RunMode, handle: BridgeSurfac
       handle,
     },
   })
-  const tellMinimized = (minimized: boolean) => () => {
-    if (!window.destroyed) window.push('onMinimizedChanged', minimized)
-  }
+  const tellMinimized = (minimized: boolean) => () => window.push('onMinimizedChanged', minimized)
   window.on('minimize', tellMinimized(true))
   window.on('restore', tellMinimized(false))
   window.on('show', tellMinimized(false))

@@ -116,7 +116,7 @@ export function buildServices({ shell, mode, profile, demo }: CoreOptions) {
 
   /** Reaches every open window. */
   function push<S extends keyof Pushes>(subscription: S, payload: Pushes[S]): void {
-    for (const window of shell.windows) if (!window.destroyed) window.push(subscription, payload)
+    for (const window of shell.windows) window.push(subscription, payload)
   }
   const announcePolicySaved: AnnouncePolicySaved = (accountId, policy, value) =>
     push('onPolicySaved', { accountId, policy, value })
