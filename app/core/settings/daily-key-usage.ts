@@ -1,18 +1,14 @@
 import type { DailyKeyUsageDay } from '../../shared/daily-counts.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import type { ResourceDayRow } from '../../shared/resource-history.ts'
+import { resource } from '../../shared/resources.ts'
 import type { FactionWarsReading, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/snapshot/utc.ts'
 import { utcDay } from '../../shared/utc-days.ts'
 import type { ResourceHistoryStore } from './resource-history.ts'
-import { EXCLUDED_DAILY_KEY_TYPES, MAX_OBSERVE_GAP_MS } from './resource-tracker.ts'
+import { CRYPT_KEY_TYPES, EXCLUDED_DAILY_KEY_TYPES, MAX_OBSERVE_GAP_MS } from './resource-tracker.ts'
 
-const CLASSIC_TOKENS = 3
-const TAG_TOKENS = 6
-const LIVE_TOKENS = 7
-const DEMON_LORD_KEYS = 300
-const DOOM_TOWER_KEYS = [700, 701]
-const CRYPT_KEYS = { first: 501, last: 516 }
+const DOOM_TOWER_KEYS: number[] = [resource.doomTowerGoldKey, resource.doomTowerSilverKey]
 
 /** What one sample says about the keys and tokens of an account. */
 interface KeySample {
@@ -80,15 +76,17 @@ function keySample(account: SnapshotAccount, sessionId: string, at: number): Key
   const amounts = new Map<number, number | null>()
   for (const { ResourceTypeId: type, Amount: amount } of ResourceBalances)
     if (isCounted(type, crypts)) amounts.set(type, amount)
-  amounts.set(CLASSIC_TOKENS, ClassicTokens).set(TAG_TOKENS, TagTokens).set(LIVE_TOKENS, LiveTokens)
+  amounts.set(resource.classicToken, ClassicTokens)
+  amounts.set(resource.tagToken, TagTokens)
+  amounts.set(resource.liveToken, LiveTokens)
   const { StaticRotationId, UserRotationId, KeyGrantPeriodUtc } = DoomTower
   return { at, sessionId, amounts, grant: JSON.stringify([StaticRotationId, UserRotationId, KeyGrantPeriodUtc]) }
 }
 
 /** The keys of closed crypts do not count. */
 function isCounted(type: number, openCrypts: number[]): boolean {
-  if (type >= CRYPT_KEYS.first && type <= CRYPT_KEYS.last) return openCrypts.includes(type)
-  return type !== DEMON_LORD_KEYS && EXCLUDED_DAILY_KEY_TYPES.has(type)
+  if (CRYPT_KEY_TYPES.includes(type)) return openCrypts.includes(type)
+  return type !== resource.demonLordKey && EXCLUDED_DAILY_KEY_TYPES.has(type)
 }
 
 function openCrypts({ DayUtc, ValidUntilUtc, OpenKeyResourceTypeIds }: FactionWarsReading, at: number): number[] {

@@ -1,5 +1,6 @@
 import { messageOf } from '../../shared/message-of.ts'
 import type { ResourceDayRow } from '../../shared/resource-history.ts'
+import { resource } from '../../shared/resources.ts'
 import type { ResourceBalance, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/snapshot/utc.ts'
 import type { ResourceHistoryStore } from './resource-history.ts'
@@ -7,14 +8,20 @@ import type { ResourceHistoryStore } from './resource-history.ts'
 /** Longer without a sample, and nobody knows on which day a change happened. */
 export const MAX_OBSERVE_GAP_MS = 300_000
 
+/** The keys of the Faction Wars. */
+export const CRYPT_KEY_TYPES = Array.from({ length: 16 }, (_, crypt) => 501 + crypt)
+
 /** Keys and tokens that the game hands out by the day; what is spent of them is counted on its own. */
 export const EXCLUDED_DAILY_KEY_TYPES: ReadonlySet<number> = new Set([
-  ...[3, 6, 7], // tokens of the Classic, the Tag Team and the Live Arena
-  300, // Demon Lord
-  400, // multi-battles
-  ...[700, 701], // Doom Tower, gold and silver
-  1101, // Iron Twins
-  ...Array.from({ length: 16 }, (_, crypt) => 501 + crypt), // Faction Wars
+  resource.classicToken,
+  resource.tagToken,
+  resource.liveToken,
+  resource.demonLordKey,
+  resource.battleTicket,
+  resource.doomTowerGoldKey,
+  resource.doomTowerSilverKey,
+  resource.fortressKey,
+  ...CRYPT_KEY_TYPES,
 ])
 
 interface Sample {
