@@ -7,6 +7,7 @@ import {
   matching,
   nullable,
   oneOf,
+  type RecordOf,
   record,
   rule,
   type Shape,
@@ -35,11 +36,7 @@ const profilePng: Shape<string> = rule('a profile picture', text => {
 /** One picture of an account; `key` is the engine's name for these very pixels. */
 export const profilePicture = { id: selectionId, key: pictureKey, png: profilePng }
 
-export interface ProfilePicture {
-  id: number
-  key: string
-  png: string
-}
+export type ProfilePicture = RecordOf<typeof profilePicture>
 
 export type Pictures = Record<Slot, ProfilePicture | null>
 

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { isDeepStrictEqual } from 'node:util'
-import { isRecord } from '../../shared/shape.ts'
+import { cryptId } from '../../shared/settings/faction-wars.ts'
+import { fits, isRecord } from '../../shared/shape.ts'
 import type { SquadGearSelection } from '../../shared/squad-gear.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import { deepFreeze, type ParsedFile } from '../files/file-cache.ts'
@@ -29,7 +30,7 @@ const firstTeams: ReadonlyMap<string, number | null> = new Map([
   ['faction-wars', null],
   ...regions(
     'faction-wars',
-    numbers(501, 516).filter(crypt => crypt !== 504),
+    numbers(501, 516).filter(id => fits(cryptId, id)),
     201,
   ),
   ...regions('dungeons-keeps', numbers(206, 209), 1501),

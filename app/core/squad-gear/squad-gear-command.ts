@@ -1,3 +1,4 @@
+import { cryptId } from '../../shared/settings/faction-wars.ts'
 import {
   fits,
   having,
@@ -9,7 +10,6 @@ import {
   rule,
   string,
   textOf,
-  where,
 } from '../../shared/shape.ts'
 import type { HeroTypes, SavedTeam, SquadGearValidationResult, SquadMember } from '../../shared/squad-gear.ts'
 import { complaintOf, engineCommand } from '../engine/command.ts'
@@ -19,7 +19,6 @@ const MAX_HEROES = 2048
 
 const engineId = integerIn(1, 2 ** 31 - 1)
 const heroIds = list(engineId, { max: MAX_HEROES, distinct: true })
-const cryptId = where(integerIn(501, 516), 'a crypt', crypt => crypt !== 504)
 const savedTeams = list(having({ id: string, name: string, heroIds, cryptId: optional(nullable(cryptId)) }), {
   max: 256,
   distinct: team => team.id,

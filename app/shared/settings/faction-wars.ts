@@ -4,10 +4,12 @@ import { HARD, NORMAL } from './difficulty.ts'
 /** Takes the highest cleared stage, Hard preferred; its stage number is 0. */
 export const AUTOMATIC = 0
 
+/** One for each faction but one: 504 has no crypt. */
+export const cryptId = where(integerIn(501, 516), 'a crypt', id => id !== 504)
+
 const cryptRule = where(
   record({
-    /** One for each faction but one: 504 has no crypt. */
-    cryptId: where(integerIn(501, 516), 'a crypt', id => id !== 504),
+    cryptId,
     difficultyId: oneOf(AUTOMATIC, NORMAL, HARD),
     stageNumber: integerIn(0, 21),
     dailyKeyLimit: integerIn(1, 2 ** 31 - 1),
