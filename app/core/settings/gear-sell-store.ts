@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { type GearSellHistoryRow, type GearSellPolicy, gearSellDefaults } from '../../shared/settings/gear-sell.ts'
 import { boolean, fits, isRecord, record } from '../../shared/shape.ts'
 import { writeDurably } from '../files/durable-file.ts'
-import { deepFreeze, statKey } from '../files/file-cache.ts'
+import { deepFreeze, statusOf } from '../files/file-cache.ts'
 import { AccountFiles, accountKey } from './account-files.ts'
 import {
   MAX_SELL_SETUP_BYTES,
@@ -34,7 +34,7 @@ export class GearSellStore {
   /** Without the copy of the sell setup there is nothing to go by, whatever was saved. */
   settings(accountId: number): GearSellPolicy {
     const policy = this.#policies.of(accountId).read()
-    return policy && statKey(this.#sellFilePath(accountId)) !== null ? policy : DEFAULTS
+    return policy && statusOf(this.#sellFilePath(accountId)) !== null ? policy : DEFAULTS
   }
 
   /** False also when that cannot be told right now. */
