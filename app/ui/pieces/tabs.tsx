@@ -1,5 +1,5 @@
 import './tabs.css'
-import { type KeyboardEvent, type ReactNode, useRef } from 'react'
+import type { KeyboardEvent, ReactNode } from 'react'
 
 export interface EditorTab {
   id: string
@@ -17,32 +17,16 @@ interface BannerTabsProps {
 }
 
 export function BannerTabs({ idPrefix, tabs, active, label, onSelect }: BannerTabsProps) {
-  const buttons = useRef(new Map<string, HTMLButtonElement>())
-
-  function onKeyDown(event: KeyboardEvent, index: number) {
-    const last = tabs.length - 1
-    const targets: Record<string, number> = {
-      ArrowRight: index === last ? 0 : index + 1,
-      ArrowLeft: index === 0 ? last : index - 1,
-      Home: 0,
-      End: last,
-    }
-    const target = tabs[targets[event.key] ?? -1]
-    if (!target) return
-    event.preventDefault()
-    onSelect(target.id)
-    buttons.current.get(target.id)?.focus()
-  }
-
   return (
-    <div className="tabs" role="tablist" aria-label={label}>
-      {tabs.map(({ id, label }, index) => (
+    <div
+      className="tabs"
+      role="tablist"
+      aria-label={label}
+      onKeyDown={event => chooseTabByKey(event, 'ArrowRight', 'ArrowLeft')}
+    >
+      {tabs.map(({ id, label }) => (
         <button
           key={id}
-          ref={button => {
-            if (button) buttons.current.set(id, button)
-            return () => void buttons.current.delete(id)
-          }}
           type="button"
           role="tab"
           id={`${idPrefix}-tab-${id}`}
@@ -51,11 +35,23 @@ export function BannerTabs({ idPrefix, tabs, active, label, onSelect }: BannerTa
           tabIndex={id === active ? 0 : -1}
           data-editor-tab={id}
           onClick={() => onSelect(id)}
-          onKeyDown={event => onKeyDown(event, index)}
         >
           <span>{label}</span>
         </button>
       ))}
     </div>
   )
+}
+
+/** On a tab the arrow keys, Home and End choose another one of the same element and take the focus along. */
+export function chooseTabByKey(event: KeyboardEvent<HTMLElement>, next: string, previous: string): void {
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')]
+  const index = tabs.indexOf(event.target as HTMLElement)
+  const targets: Record<string, number> = { [next]: index + 1, [previous]: index - 1, Home: 0, End: -1 }
+  const target = targets[event.key]
+  if (index < 0 || target === undefined) return
+  event.preventDefault()
+  const tab = tabs.at(target % tabs.length)
+  tab?.click()
+  tab?.focus()
 }

@@ -1,9 +1,9 @@
-import type { KeyboardEvent } from 'react'
 import { accountHeraldryOf, type UiPreferences } from '../../feeds/preferences.ts'
 import type { Workspace } from '../../feeds/workspace-mirror.ts'
 import { AccountCards } from '../../pieces/account-card.tsx'
 import { ErrorBoundary } from '../../pieces/error-boundary.tsx'
 import { Note } from '../../pieces/message.tsx'
+import { chooseTabByKey } from '../../pieces/tabs.tsx'
 import type { Go } from '../place.ts'
 import { ClientCard } from './client-card.tsx'
 
@@ -34,7 +34,7 @@ export function FleetRail({ workspace, selectedPid, preferences, mini, go }: Fle
       <AccountCards
         role={mini ? 'list' : undefined}
         aria-label={mini ? 'Raid clients' : undefined}
-        onKeyDown={chooseByKey}
+        onKeyDown={event => chooseTabByKey(event, 'ArrowDown', 'ArrowUp')}
       >
         {clients.map(client => (
           <ErrorBoundary key={`${client.sessionId}:${client.pid}`} what={client.name}>
@@ -51,17 +51,4 @@ export function FleetRail({ workspace, selectedPid, preferences, mini, go }: Fle
       </AccountCards>
     </>
   )
-}
-
-/** On a card’s tab the arrow keys, Home and End choose another client and take the focus along. */
-function chooseByKey(event: KeyboardEvent<HTMLElement>): void {
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')]
-  const index = tabs.indexOf(event.target as HTMLElement)
-  const targets: Record<string, number> = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: -1 }
-  const target = targets[event.key]
-  if (index < 0 || target === undefined) return
-  event.preventDefault()
-  const tab = tabs.at(target % tabs.length)
-  tab?.click()
-  tab?.focus()
 }
