@@ -43,7 +43,7 @@ export function renewWorkspace(old: Workspace | null, reply: ObservationWorkspac
     const before = known.get(client.pid)
     return keepEqual(before, withAccount(client, before))
   })
-  return { ...reply, recording: keepEqual(old?.recording, reply.recording), clients }
+  return { ...reply, clients }
 }
 
 function withAccount(client: ObservedClientView, known: Client | undefined): Client {
