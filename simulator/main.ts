@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
-import type { AddressInfo } from 'node:net'
 import { Game } from './game/game.ts'
 import { GameLog } from './log.ts'
+import { portOf } from './observer.ts'
 import { play } from './programs.ts'
 import { ScenarioFile } from './scenario.ts'
 import { serveStandIns } from './stand-in.ts'
@@ -28,4 +28,4 @@ process.stdin.resume().on('close', () => {
   rmSync(folder, { recursive: true, force: true })
   process.exit()
 })
-console.log((server.address() as AddressInfo).port)
+console.log(portOf(server))

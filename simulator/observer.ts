@@ -31,7 +31,7 @@ async function serve(request: IncomingMessage, response: ServerResponse, pid: nu
   send(response, status, body, departure)
 }
 
-export function portOf(server: Server): number {
+export function portOf(server: Pick<Server, 'address'>): number {
   return (server.address() as AddressInfo).port
 }
 

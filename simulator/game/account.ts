@@ -8,7 +8,7 @@ import type {
 import { lastMidnight, nextMidnight } from '../../app/shared/utc-days.ts'
 import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
 import { createOpponents } from './arena.ts'
-import { createChampions } from './champions.ts'
+import { anyFamily, createChampions } from './champions.ts'
 import { Chance } from './chance.ts'
 import { DAY, MINUTE, SECOND, stamp } from './clock.ts'
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
@@ -83,9 +83,9 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     cursedCity: createCursedCity(chance),
     glyphs: Object.fromEntries(GLYPHS.map(glyph => [glyph, chance.between(0, 60)])),
     profile: {
-      avatarId: 10 * chance.between(1, 820),
+      avatarId: anyFamily(chance),
       frameId: chance.happens(0.7) ? chance.between(1, 40) : null,
-      featuredHeroId: 10 * chance.between(1, 820),
+      featuredHeroId: anyFamily(chance),
       skinId: chance.happens(0.2) ? chance.between(1, 90) : null,
     },
     nextBattleAt: now,

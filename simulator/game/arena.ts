@@ -1,4 +1,5 @@
 import type { ArenaOpponent } from '../../app/shared/snapshot/snapshot.ts'
+import { anyFamily } from './champions.ts'
 import type { Chance } from './chance.ts'
 
 /** The ten opponents of one arena page; a tag team brings three teams. */
@@ -12,7 +13,7 @@ export function createOpponents(chance: Chance, teams: 1 | 3): ArenaOpponent[] {
       Name: `Player ${id}`,
       TeamPower: power,
       Points: chance.between(2000, 3200),
-      HeroTypeIds: Array.from({ length: 4 * teams }, () => 10 * chance.between(1, 820) + 6),
+      HeroTypeIds: Array.from({ length: 4 * teams }, () => anyFamily(chance) + 6),
       Clan: chance.happens(0.8) ? `Clan ${chance.between(1, 900)}` : null,
       PowerShown: `${power / 1000}K`,
       TeamsPower: power * teams,

@@ -5,6 +5,11 @@ import type { Chance } from './chance.ts'
 const FAMILIES = 820
 const TAGS = [0, 0, 0, 1, 100, 101, 102, 200, 201, 202, 203, 300, 301]
 
+/** The type id of any family. */
+export function anyFamily(chance: Chance): number {
+  return 10 * chance.between(1, FAMILIES)
+}
+
 /** The roster of an account that has been played for years: a few dozen champions at the top, many behind them. */
 export function createChampions(chance: Chance, count: number): RosterHeroObservation[] {
   const champions: RosterHeroObservation[] = []
@@ -14,7 +19,7 @@ export function createChampions(chance: Chance, count: number): RosterHeroObserv
     const grade = isTrained ? 6 : chance.between(1, 5)
     champions.push({
       Id: id,
-      TypeId: 10 * chance.between(1, FAMILIES) + (isTrained ? 6 : 0),
+      TypeId: anyFamily(chance) + (isTrained ? 6 : 0),
       Grade: grade,
       Level: isTrained ? 60 : chance.between(1, grade * 10),
       Locked: isTrained,
