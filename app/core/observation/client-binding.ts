@@ -23,7 +23,7 @@ export function isWhollyKnown(binding: ClientBinding): binding is KnownBinding {
   return Boolean(port && startedUtc && /^[0-9a-f]{64}$/.test(digest ?? ''))
 }
 
-type Mark = keyof Sighting
+export type Mark = keyof Sighting
 
 const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']
 

@@ -3,7 +3,7 @@ import type { LegResult } from '../../shared/observation.ts'
 import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
 import { fits } from '../../shared/shape.ts'
 import type { RosterHeroObservation, RosterReading } from '../../shared/snapshot/roster.ts'
-import type { ClientBinding, ClientBindings } from '../observation/client-binding.ts'
+import type { ClientBinding, ClientBindings, Mark } from '../observation/client-binding.ts'
 import type { CampaignTeamStore } from './campaign-team-store.ts'
 import { isFreshTime } from './daily-policy.ts'
 
@@ -20,6 +20,9 @@ interface CampaignTeamsOptions {
   readSnapshot: (pid: number, port: number | null) => Promise<LegResult>
   now?: () => number
 }
+
+/** What must stay the same about a client for its roster to hold. */
+export const ROSTER_MARKS: Mark[] = ['client', 'port', 'startedUtc']
 
 const CHANGED = 'CAMPAIGN_TEAM_UNAVAILABLE: The roster or client lifetime changed. Refresh the roster.'
 
@@ -62,7 +65,7 @@ export class CampaignTeams {
   }
 
   assertFresh({ binding, capturedUtc }: Pick<RosterTicket, 'binding' | 'capturedUtc'>): void {
-    this.#bindings.confirm(binding, CHANGED, ['client', 'port', 'startedUtc'])
+    this.#bindings.confirm(binding, CHANGED, ROSTER_MARKS)
     if (!isFreshTime(capturedUtc, this.#now())) throw new Error(CHANGED)
   }
 

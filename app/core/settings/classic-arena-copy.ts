@@ -14,7 +14,7 @@ import {
 } from '../../shared/settings-copy.ts'
 import { anything, fits, record } from '../../shared/shape.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
-import type { CampaignTeams, RosterTicket } from './campaign-teams.ts'
+import { type CampaignTeams, ROSTER_MARKS, type RosterTicket } from './campaign-teams.ts'
 import { type Both, type CopySection, reviewCopy } from './copy-review.ts'
 import type { SettingsStores } from './stores.ts'
 
@@ -133,7 +133,7 @@ export class ClassicArenaCopy {
   }
 
   #isSameRoster({ binding, roster }: RosterTicket, now: RosterTicket | undefined): boolean {
-    const isSameClient = this.#options.bindings.isCurrent(binding, ['client', 'port', 'startedUtc'])
+    const isSameClient = this.#options.bindings.isCurrent(binding, ROSTER_MARKS)
     return isSameClient && isDeepStrictEqual(roster, now?.roster)
   }
 
