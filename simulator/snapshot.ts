@@ -11,7 +11,7 @@ import {
   type ViewIdentity,
 } from '../app/shared/snapshot/snapshot.ts'
 import { ticksAt } from '../app/shared/tick-counts.ts'
-import { lastMidnight, nextMidnight, utcDay } from '../app/shared/utc-days.ts'
+import { lastMidnight, nextMidnight, utcDay } from '../app/shared/time.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
 import { HOUR, stamp } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'

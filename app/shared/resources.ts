@@ -1,5 +1,3 @@
-import type { SnapshotAccount } from './snapshot/account.ts'
-
 /** The types of the resources that something is paid with. All types and their names stand in `resource-names.json`. */
 export const resource = {
   energy: 1,
@@ -16,8 +14,3 @@ export const resource = {
   cursedCityKey: 1301,
   distortedEnergy: 10_000,
 } as const
-
-/** How much of a resource the account has; null when that was not read, which is never taken for none. */
-export function resourceAmount(account: SnapshotAccount | null | undefined, type: number): number | null {
-  return account?.ResourceBalances.find(balance => balance.ResourceTypeId === type)?.Amount ?? null
-}

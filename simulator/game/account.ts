@@ -5,7 +5,7 @@ import type {
   QuestRow,
   RosterHeroObservation,
 } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight, nextMidnight } from '../../app/shared/utc-days.ts'
+import { lastMidnight, nextMidnight } from '../../app/shared/time.ts'
 import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
 import { createOpponents } from './arena.ts'
 import { anyFamily, createChampions } from './champions.ts'

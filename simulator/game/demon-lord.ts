@@ -1,6 +1,6 @@
 import { resource } from '../../app/shared/resources.ts'
 import type { DemonLordDifficulty, DemonLordState } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight } from '../../app/shared/utc-days.ts'
+import { lastMidnight } from '../../app/shared/time.ts'
 import { DAY, HOUR, stamp } from './clock.ts'
 import type { Stock } from './stock.ts'
 

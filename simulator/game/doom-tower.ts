@@ -1,5 +1,5 @@
 import type { DoomTowerDifficulty, DoomTowerState } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight } from '../../app/shared/utc-days.ts'
+import { lastMidnight } from '../../app/shared/time.ts'
 import { DAY, HOUR, stamp } from './clock.ts'
 
 const REGION = 703

@@ -1,7 +1,7 @@
 import { resource } from '../../app/shared/resources.ts'
 import { OBJECTIVE_FACTS } from '../../app/shared/snapshot/quests.ts'
 import type { QuestObjective, QuestRow } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight, nextMidnight } from '../../app/shared/utc-days.ts'
+import { lastMidnight, nextMidnight } from '../../app/shared/time.ts'
 import { DAY, stamp } from './clock.ts'
 import { balance } from './stock.ts'
 

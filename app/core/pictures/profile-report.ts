@@ -14,8 +14,8 @@ import {
   string,
   textOf,
 } from '../../shared/shape.ts'
+import { isFreshTime } from '../../shared/time.ts'
 import type { ClientBinding } from '../observation/client-binding.ts'
-import { isFreshTime } from '../settings/daily-policy.ts'
 import { decodePng, isFramedPng } from './png.ts'
 
 /** The pictures of an account, each with the member of the game's selection that says which one it is. */

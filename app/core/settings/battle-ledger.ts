@@ -1,5 +1,5 @@
 import { oneOf } from '../../shared/shape.ts'
-import { lastMidnight } from '../../shared/utc-days.ts'
+import { lastMidnight } from '../../shared/time.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { type TickCount, tickCountAt } from './tick-counts.ts'
 

@@ -3,9 +3,9 @@ import type { LegResult } from '../../shared/observation.ts'
 import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
 import { fits } from '../../shared/shape.ts'
 import type { RosterHeroObservation, RosterReading } from '../../shared/snapshot/roster.ts'
+import { isFreshTime } from '../../shared/time.ts'
 import type { ClientBinding, ClientBindings, Mark } from '../observation/client-binding.ts'
 import type { CampaignTeamStore } from './campaign-team-store.ts'
-import { isFreshTime } from './daily-policy.ts'
 
 /** A roster, with the client that it was read for. */
 export interface RosterTicket {

@@ -1,7 +1,6 @@
 import { type CursedCityPolicy, cursedCityDefaults, cursedCityPolicy } from '../../shared/settings/cursed-city.ts'
 import { partOf } from '../../shared/shape.ts'
-import { instantOf } from '../../shared/snapshot/utc.ts'
-import { nextMidnight } from '../../shared/utc-days.ts'
+import { instantOf, nextMidnight } from '../../shared/time.ts'
 import { areaRules } from './area-rules.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'

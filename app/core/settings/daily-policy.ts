@@ -1,13 +1,7 @@
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
 import { anything, fits, integerIn, record, textOf } from '../../shared/shape.ts'
-import { instantOf } from '../../shared/snapshot/utc.ts'
+import { DAILY_POLICY_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
 import { isAccountId } from './account-files.ts'
-
-/** How fresh a read must be before a request may act on its account. */
-export const DAILY_POLICY_FRESH_MS = 30_000
-
-/** The game's and this machine's clocks may disagree by this much. */
-const FUTURE_TOLERANCE_MS = 5_000
 
 /** What the gate reads of an observed client. */
 export type GatedClient = Pick<ObservedClientView, 'phase' | 'sessionId' | 'result' | 'sampledAt'>
@@ -74,7 +68,7 @@ export function authorizeDailyPolicyRequest(
   if (!isFreshTime(client.sampledAt, now, freshMs))
     refuse(
       'SAMPLE_STALE',
-      `the last successful sample for PID ${pid} is ${ageText(ageOf(client.sampledAt, now))} old; policy requests need one fresher than ${freshMs / 1000}s.`,
+      `the last successful sample for PID ${pid} is ${ageText(now - instantOf(client.sampledAt))} old; policy requests need one fresher than ${freshMs / 1000}s.`,
     )
   if (!isFreshTime(snapshot.captured_utc, now, freshMs))
     refuse('SAMPLE_STALE', 'the snapshot capture time is missing, stale or in the future; wait for a fresh read.')
@@ -83,17 +77,6 @@ export function authorizeDailyPolicyRequest(
 
 function refuse(code: string, sentence: string): never {
   throw new Error(`DAILY_POLICY_${code}: ${sentence}`)
-}
-
-/** Whether an ISO time is recent enough to act on. */
-export function isFreshTime(time: string | null, now: number, freshMs = DAILY_POLICY_FRESH_MS): boolean {
-  const age = ageOf(time, now)
-  return age >= -FUTURE_TOLERANCE_MS && age < freshMs
-}
-
-/** Milliseconds since an ISO time; not a number when the time is unknown. */
-function ageOf(time: string | null, now: number): number {
-  return now - instantOf(time ?? '')
 }
 
 function ageText(age: number): string {

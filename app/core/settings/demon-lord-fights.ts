@@ -6,7 +6,7 @@ import {
   demonLordHold,
 } from '../../shared/settings/demon-lord.ts'
 import { fits, isRecord } from '../../shared/shape.ts'
-import { utcKey } from '../../shared/snapshot/utc.ts'
+import { utcKey } from '../../shared/time.ts'
 
 const MAX_FIGHTS = 64
 

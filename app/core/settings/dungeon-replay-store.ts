@@ -4,7 +4,7 @@ import {
   dungeonReplayPolicy,
 } from '../../shared/settings/dungeon-replay.ts'
 import { fits, integerIn, partOf } from '../../shared/shape.ts'
-import { instantOf } from '../../shared/snapshot/utc.ts'
+import { instantOf } from '../../shared/time.ts'
 import { BattleLedger, battleResult, type ReplayedBattle } from './battle-ledger.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'

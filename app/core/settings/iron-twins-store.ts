@@ -1,5 +1,5 @@
 import { type IronTwinsPolicy, ironTwinsDefaults, ironTwinsPolicy } from '../../shared/settings/iron-twins.ts'
-import { DAY_MS } from '../../shared/utc-days.ts'
+import { DAY_MS } from '../../shared/time.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { PublishedPolicyStore } from './published-policy-store.ts'
 import { validator } from './validator.ts'

@@ -1,7 +1,7 @@
 import type { DailyWinsTotal } from '../../shared/daily-counts.ts'
 import { type LiveArenaPolicy, liveArenaDefaults, liveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import { fits, integerIn, isRecord, record, rule, string, where } from '../../shared/shape.ts'
-import { isCalendarDay } from '../../shared/snapshot/utc.ts'
+import { isCalendarDay } from '../../shared/time.ts'
 import { AccountJsonStore } from './account-json-store.ts'
 import { fromEarlierPolicy } from './live-arena-earlier.ts'
 import { validateSettings } from './live-arena-policy.ts'

@@ -1,7 +1,7 @@
 import type { CodedMessage } from '../../shared/observation.ts'
 import type { ResourceDayRow, ResourceDaySummary, ResourceMonthRow } from '../../shared/resource-history.ts'
 import { fits, integerIn, list, matching, record } from '../../shared/shape.ts'
-import { isCalendarDay } from '../../shared/snapshot/utc.ts'
+import { isCalendarDay } from '../../shared/time.ts'
 import { HeldDatabase, type Prepare } from '../files/held-database.ts'
 import { isAccountId } from './account-files.ts'
 

@@ -1,5 +1,5 @@
 import { boolean, type Infer, integerIn, list, nullable, optional, record, string, textOf } from '../shape.ts'
-import { utcStamp } from '../snapshot/utc.ts'
+import { utcStamp } from '../time.ts'
 
 export const DEMON_LORD_DIFFICULTY_COUNT = 6
 

@@ -1,5 +1,5 @@
 import type { AccountProfile } from '../../shared/account-profile.ts'
-import { okSnapshot } from '../words/client-status.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import { AccountPolls, useAccountPoll } from './account-polls.ts'
 import type { Client } from './workspace-mirror.ts'
 
@@ -31,7 +31,7 @@ export function useAccountProfile(client: Client, demo: boolean): AccountProfile
 }
 
 function profileView(client: Client, demo: boolean, profile: AccountProfile | null): AccountProfileView {
-  const accountName = okSnapshot(client.result)?.state.Account?.DisplayName || null
+  const accountName = accountOf(client.result)?.DisplayName || null
   if (demo) {
     const avatar = DEMO_PROFILES[client.identity?.accountId ?? 0]
     return { displayName: client.name, inGameName: accountName, accountName, avatar }

@@ -1,12 +1,10 @@
 import type { ObservedClientView } from '../../shared/observation.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { okSnapshot, sampleAgeMs } from '../words/client-status.ts'
+import { CLOCK_TOLERANCE_MS, DAILY_POLICY_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
+import { sampleAgeMs } from '../words/client-status.ts'
 import { formatAge } from '../words/figures.ts'
 import { useTimed } from './clock.ts'
-
-/** The core admits requests for an account only while its last read is younger than this. */
-export const POLICY_FRESH_MS = 30_000
-const CLOCK_SKEW_MS = 5000
 
 /** Why the settings of an account cannot be read or saved right now; nothing when they can. */
 export function usePolicyGate(client: ObservedClientView): string[] {
@@ -38,13 +36,12 @@ function reasons(...found: (string | false)[]): string[] {
 
 function staleSample(age: number | null): string | false {
   if (age === null) return 'last read sampled at unknown time'
-  if (age < POLICY_FRESH_MS) return false
-  const limit = POLICY_FRESH_MS / 1000
+  if (age < DAILY_POLICY_FRESH_MS) return false
+  const limit = DAILY_POLICY_FRESH_MS / 1000
   return `last successful read was ${formatAge(age)} ago — the policy gate needs a read no older than ${limit}s`
 }
 
 function isCurrent(capturedUtc: string, sampledAt: string | null, now: number): boolean {
-  const captureAge = now - Date.parse(capturedUtc)
-  const sampledAhead = Date.parse(sampledAt ?? '') - now > CLOCK_SKEW_MS
-  return captureAge >= -CLOCK_SKEW_MS && captureAge < POLICY_FRESH_MS && !sampledAhead
+  const sampledAhead = instantOf(sampledAt) - now > CLOCK_TOLERANCE_MS
+  return isFreshTime(capturedUtc, now) && !sampledAhead
 }

@@ -4,7 +4,8 @@ import type {
   ObservedClientView,
   WorkspaceSnapshot,
 } from '../../shared/observation.ts'
-import { clientDisplayName, okSnapshot } from '../words/client-status.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
+import { clientDisplayName } from '../words/client-status.ts'
 import { keepEqual } from './keep-equal.ts'
 import { useVersioned } from './versioned.ts'
 
@@ -47,7 +48,7 @@ export function renewWorkspace(old: Workspace | null, reply: ObservationWorkspac
 }
 
 function withAccount(client: ObservedClientView, known: Client | undefined): Client {
-  const account = okSnapshot(client.result)?.state.Account
+  const account = accountOf(client.result)
   if (account) {
     const { pid, sessionId } = client
     return { ...client, identity: { pid, sessionId, accountId: account.AccountId }, name: clientDisplayName(client) }

@@ -1,4 +1,5 @@
-import { type FieldsOf, type Narrator, narrator } from './line-form.ts'
+import type { FieldsOf } from '../../shared/line-form.ts'
+import { type Narrator, narrator } from './narrator.ts'
 import { counted, keysSpentSuffix, sentences, spaced, stageSuffix } from './phrases.ts'
 
 const TOWER_STATUS =

@@ -1,5 +1,7 @@
-import type { LegResult, ObservedClientView } from '../../shared/observation.ts'
-import type { ReadCapabilityStatus, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import type { ObservedClientView } from '../../shared/observation.ts'
+import { accountOf, isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { ReadCapabilityStatus } from '../../shared/snapshot/snapshot.ts'
+import { instantOf } from '../../shared/time.ts'
 import { formatAge } from './figures.ts'
 
 /** A client's last read is stale when it is older than this. */
@@ -29,8 +31,8 @@ export function describeClientStatus(client: ObservedClientView, now: number): C
   const age = sampleAgeMs(client, now)
   if (age === null) return badge('warn', 'sampled at unknown time', true)
   if (age > STALE_SAMPLE_MS) return badge('warn', `stale · ${formatAge(age)} old`, true)
+  if (isValidated(snapshot.state)) return badge('ok', 'reading')
   const status = snapshot.state.Status
-  if (status === 'candidate-state-validated') return badge('ok', 'reading')
   return badge(status === 'waiting-for-game-module' ? 'warn' : 'error', status)
 }
 
@@ -38,16 +40,12 @@ function badge(tone: ClientStatusBadge['tone'], label: string, stale = false): C
   return { tone, label, stale }
 }
 
-export function okSnapshot(result: LegResult | null): SnapshotEnvelope | null {
-  return result?.ok ? result.snapshot : null
-}
-
 /** Null when the time of the last read is unknown; a read from the future has age 0. */
 export function sampleAgeMs(client: Pick<ObservedClientView, 'sampledAt'>, now: number): number | null {
-  const sampledAt = Date.parse(client.sampledAt ?? '')
+  const sampledAt = instantOf(client.sampledAt)
   return Number.isNaN(sampledAt) ? null : Math.max(0, now - sampledAt)
 }
 
 export function clientDisplayName(client: Pick<ObservedClientView, 'pid' | 'result'>): string {
-  return okSnapshot(client.result)?.state.Account?.DisplayName ?? `Raid ${client.pid}`
+  return accountOf(client.result)?.DisplayName ?? `Raid ${client.pid}`
 }

@@ -1,4 +1,4 @@
-import type { FieldsOf } from './line-form.ts'
+import type { FieldsOf } from '../../shared/line-form.ts'
 import { sentenceCase, sentences, spaced, stripCodePrefix } from './phrases.ts'
 
 export const GRIM_FOREST_STATUS =

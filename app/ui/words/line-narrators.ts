@@ -1,6 +1,7 @@
+import type { FieldsOf } from '../../shared/line-form.ts'
 import { battleNarrators } from './battle-narrators.ts'
 import { describeGrimForestLine, GRIM_FOREST_STATUS } from './grim-forest-words.ts'
-import { type FieldsOf, type Narrator, narrator } from './line-form.ts'
+import { type Narrator, narrator } from './narrator.ts'
 import { counted, spaced } from './phrases.ts'
 import {
   describeArtifactUpgradeResult,

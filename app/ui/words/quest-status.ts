@@ -1,7 +1,7 @@
-import { isQuestComplete } from '../../shared/quest-completion.ts'
+import { advancedQuestArea, isSupportedAdvancedQuest } from '../../shared/quests/advanced-quests.ts'
+import { isQuestComplete } from '../../shared/quests/quest-completion.ts'
 import { resource } from '../../shared/resources.ts'
 import type { QuestObjective, QuestRow } from '../../shared/snapshot/quests.ts'
-import { advancedQuestArea, isSupportedAdvancedQuest } from './advanced-quests.ts'
 import { QUEST_TEXTS } from './quest-words.ts'
 
 const UNLOCK_MASTERY = 5_366_000

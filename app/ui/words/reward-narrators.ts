@@ -1,4 +1,5 @@
-import { type FieldsOf, lineForm, type Narrator, narrator } from './line-form.ts'
+import { type FieldsOf, lineForm } from '../../shared/line-form.ts'
+import { type Narrator, narrator } from './narrator.ts'
 import { counted, spaced } from './phrases.ts'
 
 export const SHOP_SETTLEMENT =

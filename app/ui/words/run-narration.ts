@@ -1,7 +1,7 @@
 import type { ActionOutcome, ActionResults, ActionRun, ActionSuccess, MarketPurchase } from '../../shared/actions.ts'
+import { lineForm } from '../../shared/line-form.ts'
 import { formatCount } from './figures.ts'
 import { describeGrimForestLine, GRIM_FOREST_STATUS, type GrimForestStatus } from './grim-forest-words.ts'
-import { lineForm } from './line-form.ts'
 import { BASTION_RETURN, narrateLine } from './line-narrators.ts'
 import { counted, stripCodePrefix } from './phrases.ts'
 import {

@@ -1,5 +1,5 @@
 import type { ArenaInbox, DemonLordState, PlaytimeRewards, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
-import { DAY_MS, lastMidnight, nextMidnight } from '../../../shared/utc-days.ts'
+import { DAY_MS, lastMidnight, nextMidnight } from '../../../shared/time.ts'
 import { demoDoomTower } from './doom-tower.ts'
 import { HOUR_MS, stamp } from './times.ts'
 

@@ -1,5 +1,5 @@
 import type { QuestObjective, QuestRow, QuestsReading, SnapshotState } from '../../../shared/snapshot/snapshot.ts'
-import { nextMidnight } from '../../../shared/utc-days.ts'
+import { nextMidnight } from '../../../shared/time.ts'
 import { stamp } from './times.ts'
 
 const DAILY = 1

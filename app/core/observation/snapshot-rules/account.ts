@@ -8,9 +8,8 @@ import type {
   ResourceBalance,
   SnapshotAccount,
 } from '../../../shared/snapshot/snapshot.ts'
-import { instantOf, isCalendarDay, utcKey } from '../../../shared/snapshot/utc.ts'
 import { instantAt, TICKS_AT_EPOCH } from '../../../shared/tick-counts.ts'
-import { DAY_MS } from '../../../shared/utc-days.ts'
+import { DAY_MS, instantOf, isCalendarDay, utcKey } from '../../../shared/time.ts'
 import { checkDemonLordGrammar } from './demon-lord.ts'
 import { checkDoomTowerGrammar } from './doom-tower.ts'
 import { INT32_MAX, isBlank, within } from './terms.ts'

@@ -1,5 +1,5 @@
 import type { DemonLordDifficulty, DemonLordState } from '../../../shared/snapshot/snapshot.ts'
-import { utcKey } from '../../../shared/snapshot/utc.ts'
+import { utcKey } from '../../../shared/time.ts'
 import { isDate, isDateOrNull, within } from './terms.ts'
 
 export function checkDemonLordGrammar(lord: DemonLordState): string | null {

@@ -6,7 +6,7 @@ import type {
   LiveMatch,
   ViewIdentity,
 } from '../../../shared/snapshot/snapshot.ts'
-import { utcStamp } from '../../../shared/snapshot/utc.ts'
+import { utcStamp } from '../../../shared/time.ts'
 import { INT32_MAX, isBlank, keeps } from './terms.ts'
 
 type Views = ViewIdentity[] | null

@@ -1,5 +1,5 @@
 import type { Shape } from '../../../shared/shape.ts'
-import { instantOf } from '../../../shared/snapshot/utc.ts'
+import { instantOf } from '../../../shared/time.ts'
 
 export const INT32_MAX = 2 ** 31 - 1
 

@@ -1,9 +1,9 @@
 import type { ComponentType, ReactNode } from 'react'
 import type { RunOrderArea } from '../../../shared/run-order.ts'
+import { isValidated, okSnapshot } from '../../../shared/snapshot/reading.ts'
 import { areaSlug } from '../../pieces/banner/banner-art.ts'
 import { AreaEditor, AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import type { EditorTab } from '../../pieces/tabs.tsx'
-import { okSnapshot } from '../../words/client-status.ts'
 import type { AreaPanelProps, EditorTabProps } from '../area-panel-props.ts'
 import { NotThereYet } from '../not-there-yet.tsx'
 import type { Go } from '../place.ts'
@@ -49,7 +49,7 @@ function CampaignQuestEditor(props: AreaEditorSwitchProps) {
 
 function DungeonsEditor(props: AreaEditorSwitchProps) {
   const state = okSnapshot(props.client.result)?.state
-  const validated = props.client.phase === 'attached' && state?.Status === 'candidate-state-validated'
+  const validated = props.client.phase === 'attached' && state && isValidated(state)
   const energy = validated ? (state.Account?.Energy ?? null) : null
   return (
     <FramedEditor

@@ -1,5 +1,6 @@
 import './client-card.css'
 import { type MouseEvent, memo } from 'react'
+import { accountOf } from '../../../shared/snapshot/reading.ts'
 import { useAccountProfile } from '../../feeds/account-profile.ts'
 import { useTimed } from '../../feeds/clock.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
@@ -7,7 +8,7 @@ import type { LiveryChoice } from '../../look/heraldry.ts'
 import { AccountCard } from '../../pieces/account-card.tsx'
 import { Button } from '../../pieces/button.tsx'
 import { Slip } from '../../pieces/state.tsx'
-import { describeClientStatus, okSnapshot } from '../../words/client-status.ts'
+import { describeClientStatus } from '../../words/client-status.ts'
 import type { Go } from '../place.ts'
 import { AccountDetails, AccountPortrait } from './account-details.tsx'
 import { clientFault } from './client-fault.ts'
@@ -85,7 +86,7 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
           {work}
         </span>
       }
-      stocks={<AccountStocks account={okSnapshot(client.result)?.state.Account ?? null} stale={stale} />}
+      stocks={<AccountStocks account={accountOf(client.result)} stale={stale} />}
       controls={
         <>
           {!mini && (

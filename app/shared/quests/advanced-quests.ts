@@ -1,5 +1,5 @@
-import type { QuestObjective, QuestRow } from '../../shared/snapshot/quests.ts'
-import { nextMidnight } from '../../shared/utc-days.ts'
+import type { QuestObjective, QuestRow } from '../snapshot/quests.ts'
+import { instantOf, nextMidnight } from '../time.ts'
 
 /** What the objective must say: each member one of the given values. Members that are not named do not matter. */
 type Objective = { [Member in keyof QuestObjective]?: QuestObjective[Member] | QuestObjective[Member][] }
@@ -126,6 +126,17 @@ function matches(objective: QuestObjective, expected: Objective): boolean {
   )
 }
 
+/** The quest to try to upgrade accessories. */
+export const ACCESSORY_QUEST_PROTOTYPE = 5_366_002
+
+/** The counted attempts of the accessory quest; null for any other quest, and when they were not read. */
+export function accessoryObjective(quest: QuestRow): (QuestObjective & { CountCollected: number }) | null {
+  const isAccessoryQuest = quest.CategoryId === 16 && quest.PrototypeId === ACCESSORY_QUEST_PROTOTYPE
+  const [objective] = isAccessoryQuest && isSupportedAdvancedQuest(quest) ? quest.Objectives : []
+  if (!objective || objective.CountCollected === null || objective.CountCollected < 0) return null
+  return { ...objective, CountCollected: objective.CountCollected }
+}
+
 /** Milestones count other quests and last longer than a day. */
 export function isAdvancedMilestone({ CategoryId, AdvancedDailyTypeId, PrototypeId }: QuestRow): boolean {
   return CategoryId === 16 && (AdvancedDailyTypeId === 1 || (PrototypeId >= 5_361_000 && PrototypeId <= 5_361_004))
@@ -134,7 +145,7 @@ export function isAdvancedMilestone({ CategoryId, AdvancedDailyTypeId, Prototype
 /** Those that end at the next 00:00 UTC; null when the deadline of one of them is unknown. */
 export function todaysAdvancedQuests(quests: QuestRow[], now: number): QuestRow[] | null {
   const advanced = quests.filter(quest => quest.CategoryId === 16 && !isAdvancedMilestone(quest))
-  const deadlines = advanced.map(quest => Date.parse(quest.TimeDeadlineUtc ?? ''))
+  const deadlines = advanced.map(quest => instantOf(quest.TimeDeadlineUtc))
   if (deadlines.some(Number.isNaN)) return null
   return advanced.filter((_, index) => deadlines[index] === nextMidnight(now))
 }

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import test from 'node:test'
-import { utcKey } from './utc.ts'
+import { utcKey } from './time.ts'
 
 test('stamps compare by time, whatever the length of their fraction', () => {
   assert.equal(utcKey('2026-11-13T12:00:00.5Z'), utcKey('2026-11-13T12:00:00.5000000Z'))

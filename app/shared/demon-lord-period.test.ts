@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { demonLordKeysUsedToday } from './demon-lord-period.ts'
+import type { SnapshotEnvelope } from './snapshot/snapshot.ts'
 
 const DAY = '2026-05-01T'
 const NEXT = '2026-05-02T'

@@ -1,4 +1,4 @@
-import type { QuestObjective, QuestRow } from './snapshot/quests.ts'
+import type { QuestObjective, QuestRow } from '../snapshot/quests.ts'
 
 /** The game can report an objective as reached before it moves the quest itself on. */
 export function isQuestComplete(quest: QuestRow): boolean {

@@ -1,0 +1,61 @@
+import { rule } from './shape.ts'
+
+const HOUR_MS = 3_600_000
+
+/** Days as the game counts them, from one UTC midnight to the next. */
+export const DAY_MS = 24 * HOUR_MS
+
+/** A time of the game's day stands only for that day: none ends more than this after it was read. */
+export const DAY_IDENTITY_MAX_MS = DAY_MS + HOUR_MS
+
+/** How fresh a read must be before a request may act on its account. */
+export const DAILY_POLICY_FRESH_MS = 30_000
+
+/** The game's and this machine's clocks may disagree by this much. */
+export const CLOCK_TOLERANCE_MS = 5_000
+
+const dayForm = /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\d|3[01])$/
+const timeForm = /^T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d(?:\.\d{1,7})?Z$/
+
+/** The instant of an ISO-8601 text in milliseconds; NaN, with which no comparison holds, when it names none. */
+export function instantOf(text: string | null | undefined): number {
+  return text && isCalendarDay(text.slice(0, 10)) ? Date.parse(text) : Number.NaN
+}
+
+/** Whether an ISO time is recent enough to act on. */
+export function isFreshTime(time: string | null, now: number, limit = DAILY_POLICY_FRESH_MS): boolean {
+  const age = now - instantOf(time)
+  return age >= -CLOCK_TOLERANCE_MS && age < limit
+}
+
+export function lastMidnight(instant: number): number {
+  return Math.floor(instant / DAY_MS) * DAY_MS
+}
+
+export function nextMidnight(instant: number): number {
+  return lastMidnight(instant) + DAY_MS
+}
+
+/** The date of an instant, such as "2026-11-13". */
+export function utcDay(instant: number): string {
+  return new Date(instant).toISOString().slice(0, 10)
+}
+
+/** Whether a text such as "2026-11-13" names a day of the calendar. */
+export function isCalendarDay(text: string): boolean {
+  if (!dayForm.test(text)) return false
+  const day = Number(text.slice(8))
+  // Only the last days can be too many for their month; `Date` then rolls over into the next one.
+  return day <= 28 || new Date(`${text}T00:00:00Z`).getUTCDate() === day
+}
+
+/**
+ * The comparison key of a stamp such as "2026-11-13T12:00:00.5Z", or null for any other text.
+ * Keys order as texts the way their stamps order in time, to 100 ns.
+ */
+export function utcKey(text: string): string | null {
+  if (!isCalendarDay(text.slice(0, 10)) || !timeForm.test(text.slice(10))) return null
+  return text.slice(0, 19) + text.slice(20, -1).padEnd(7, '0')
+}
+
+export const utcStamp = rule<string>('a UTC stamp', value => typeof value === 'string' && utcKey(value) !== null)
