@@ -1,42 +1,39 @@
 import assert from 'node:assert/strict'
-import type { spawn } from 'node:child_process'
-import { EventEmitter } from 'node:events'
-import { PassThrough } from 'node:stream'
 import { test } from 'node:test'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { ProcessEnd } from '../engine/engine-process.ts'
 import { createAttachChecks } from './attach-checks.ts'
 
 /** Attach checks whose script runs end when told, at a time that only moves when told. */
-function check({ pipes = () => ({ stdout: new PassThrough(), stderr: new PassThrough() }) as object } = {}) {
+function check() {
   const clock = { now: 1_000_000 }
   const log: string[] = []
   const started: string[][] = []
-  const running: EventEmitter[] = []
-  const start = (file: string, args: string[]) => {
-    started.push([file, ...args])
-    const child = Object.assign(new EventEmitter(), pipes())
-    running.push(child)
-    return child
-  }
+  const running: ((end: Partial<ProcessEnd>, output: string) => void)[] = []
   const checks = createAttachChecks({
     demo: false,
     projectRoot: '/app',
     nativeDirectory: '/app/native',
     log: line => log.push(line),
-    spawn: start as unknown as typeof spawn,
+    start: (file, args, options) => {
+      started.push([file, ...args])
+      const ended = Promise.withResolvers<ProcessEnd>()
+      running.push((end, output) => {
+        for (const text of output.split('\n')) options?.onOutput?.({ from: 'stdout', text, line: text })
+        ended.resolve({ exitCode: null, signal: null, launchError: null, ...end })
+      })
+      return { ended: ended.promise }
+    },
     now: () => clock.now,
   })
   assert.ok(checks)
   /** Ends the run that is going on, and tells what was logged. */
-  const end = async (exitCode: number | null, output = '') => {
-    const child = running.shift() as unknown as { stdout: PassThrough; emit(event: string, code: number | null): void }
-    child.stdout.write(output)
-    await nextTurn()
-    child.emit('close', exitCode)
+  const end = async (exitCode: number | Error | null, output = '') => {
+    running.shift()?.(exitCode instanceof Error ? { launchError: exitCode } : { exitCode }, output)
     await nextTurn()
     return log.splice(0)
   }
-  return { checks, clock, started, running, log, end }
+  return { checks, clock, started, running, end }
 }
 
 const pidOf = (args: string[]) => Number(args[args.indexOf('-ClientPid') + 1])
@@ -87,12 +84,11 @@ test('a failed run is repeated four times, each when a listing comes after its w
   assert.equal(started.length, 5)
 })
 
-test('a run that cannot start has failed, even where the system is out of handles', async () => {
-  const { checks, running, log } = check({ pipes: () => ({}) })
+test('a run that cannot start has failed', async () => {
+  const { checks, end } = check()
   checks.sync(new Set([7]))
-  running.shift()?.emit('error', new Error('spawn powershell.exe EMFILE'))
-  await nextTurn()
-  assert.match(log.join(), /\(spawn powershell\.exe EMFILE\); retry in at least 2s/)
+  const log = await end(new Error('spawn powershell.exe ENOENT'))
+  assert.match(log.join(), /\(spawn powershell\.exe ENOENT\); retry in at least 2s/)
 })
 
 test('a run that outlives its process or the checks changes nothing', async () => {

@@ -1,5 +1,5 @@
-import { spawn as realSpawn } from 'node:child_process'
 import { join } from 'node:path'
+import { EngineProcess, type ProcessEnd, type ProcessOutput } from '../engine/engine-process.ts'
 import { inBackground } from '../engine/in-background.ts'
 
 interface AttachOptions {
@@ -8,7 +8,7 @@ interface AttachOptions {
   projectRoot: string
   nativeDirectory?: string
   log: (line: string) => void
-  spawn?: typeof realSpawn
+  start?: (...process: ConstructorParameters<typeof EngineProcess>) => Pick<EngineProcess, 'ended'>
   now?: () => number
 }
 
@@ -18,10 +18,9 @@ interface Entry {
   next: number
 }
 
-interface Run {
-  exitCode: number | null
-  output: string
-  startError?: Error
+interface Run extends ProcessEnd {
+  /** What it said, without blank lines. */
+  lines: string[]
 }
 
 const RETRY_DELAYS_MS = [2000, 10_000, 30_000, 60_000]
@@ -78,34 +77,26 @@ class AttachChecks {
     this.#checkNext()
   }
 
-  #run(pid: number): Promise<Run> {
-    const { projectRoot, nativeDirectory, spawn = realSpawn } = this.#options
+  async #run(pid: number): Promise<Run> {
+    const { projectRoot, nativeDirectory, start = (...process) => new EngineProcess(...process) } = this.#options
     const script = join(projectRoot, 'scripts', 'Attach-RaidClients.ps1')
     const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-File', script]
     args.push('-Quiet', '-ClientPid', String(pid))
     if (nativeDirectory) args.push('-NativeDirectory', nativeDirectory)
-    return new Promise<Run>(resolve => {
-      let output = ''
-      const collect = (text: string) => {
-        output += text
-      }
-      const child = spawn('powershell.exe', args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
-      child.once('error', startError => resolve({ exitCode: null, output, startError }))
-      child.once('close', exitCode => resolve({ exitCode, output }))
-      // A system that is out of handles starts neither the process nor its pipes.
-      child.stdout?.setEncoding('utf8').on('data', collect)
-      child.stderr?.setEncoding('utf8').on('data', collect)
-    }).catch(startError => ({ exitCode: null, output: '', startError }))
+    const lines: string[] = []
+    const onOutput = ({ text }: ProcessOutput) => {
+      if (text.trim()) lines.push(text.trim())
+    }
+    return { lines, ...(await start('powershell.exe', args, { onOutput, outlivesCore: true }).ended) }
   }
 
-  #judge(pid: number, entry: Entry, { exitCode, output, startError }: Run): void {
+  #judge(pid: number, entry: Entry, { lines, exitCode, launchError }: Run): void {
     const { log } = this.#options
-    const lines = output.split(/\r?\n/).flatMap(line => line.trim() || [])
     for (const line of lines) log(line)
     if (this.#entries.get(pid) !== entry) return
     entry.next = Number.POSITIVE_INFINITY
     if (DONE_EXIT_CODES.includes(exitCode as number)) return
-    const cause = startError?.message ?? lines.at(-1) ?? `exit ${exitCode}`
+    const cause = launchError?.message ?? lines.at(-1) ?? `exit ${exitCode}`
     const delay = RETRY_DELAYS_MS[entry.attempts - 1]
     if (delay) entry.next = this.#now() + delay
     const consequence = delay ? `retry in at least ${delay / 1000}s` : 'no retries remain'

@@ -1,4 +1,7 @@
 import assert from 'node:assert/strict'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { after, afterEach, mock, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Departure } from '../../../simulator/scenario.ts'
@@ -156,9 +159,13 @@ const notReady = {
   message:
     'Engine for PID 7001 did not announce a parseable "HOST_READY <port>" line on stdout; treating this spawn as failed.',
 }
+const floods = join(mkdtempSync(join(tmpdir(), 'corvane-observer-')), 'engine')
+writeFileSync(floods, '#!/bin/sh\nprintf %02000d 0\nexec sleep 5\n', { mode: 0o755 })
+after(() => rmSync(dirname(floods), { recursive: true }))
 const failures: { name: string; departure?: Departure; exe?: string; error: object }[] = [
   { name: 'ends before its ready line', departure: { exit: 3 }, error: exited('3') },
   { name: 'announces port 0', departure: { prints: 'HOST_READY 0' }, error: notReady },
+  { name: 'never ends its first line', exe: floods, error: notReady },
   { name: 'announces nothing in time', departure: { never: true }, error: notReady },
   { name: 'does not exist', exe: '/none/engine', error: exited('ENOENT (spawn failed: spawn /none/engine ENOENT)') },
 ]

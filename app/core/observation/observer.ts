@@ -1,4 +1,3 @@
-import type { Readable } from 'node:stream'
 import type { CodedMessage } from '../../shared/observation.ts'
 import type { After } from '../engine/after.ts'
 import { EngineProcess } from '../engine/engine-process.ts'
@@ -16,6 +15,7 @@ interface ObserverStart {
 type StartedObserver = { child: EngineProcess; port: number }
 
 const READY_TIMEOUT_MS = 15_000
+const MAX_READY_LINE_LENGTH = 1000
 
 /** Starts the engine as the observer of one game client and waits for its ready line. */
 export async function spawnEngineChild({
@@ -25,20 +25,19 @@ export async function spawnEngineChild({
   after,
   pending,
 }: ObserverStart): Promise<StartedObserver | CodedMessage> {
-  const exited = (exit: string) => ({ code: 'ENGINE_SPAWN_EXIT', message: MESSAGE.ENGINE_SPAWN_EXIT(pid, exit) })
-  let child: EngineProcess
-  try {
-    child = new EngineProcess(exe, ['--observe', String(pid)], variables)
-  } catch (error) {
-    return exited(launchFailure(error as NodeJS.ErrnoException))
-  }
-  pending.add(child)
-  child.stderr.resume()
-  let cancelTimeout = () => {}
-  const timeout = new Promise<null>(resolve => {
-    cancelTimeout = after(READY_TIMEOUT_MS, () => resolve(null))
+  const ready = Promise.withResolvers<number | null>()
+  const child = new EngineProcess(exe, ['--observe', String(pid)], {
+    variables,
+    maxLineLength: MAX_READY_LINE_LENGTH,
+    onOutput: ({ from, text, line }) => {
+      // Of a line that ended with the process, its exit tells more. One that is too long is given up at once.
+      const isFirstLine = line !== null || text.length > MAX_READY_LINE_LENGTH
+      if (from === 'stdout' && isFirstLine) ready.resolve(parseReadyLine(line ?? ''))
+    },
   })
-  const outcome = await Promise.race([firstLine(child.stdout).then(parseReadyLine), timeout, child.ended])
+  pending.add(child)
+  const cancelTimeout = after(READY_TIMEOUT_MS, () => ready.resolve(null))
+  const outcome = await Promise.race([ready.promise, child.ended])
   cancelTimeout()
   if (outcome === null) {
     child.kill()
@@ -47,27 +46,12 @@ export async function spawnEngineChild({
   pending.delete(child)
   if (typeof outcome === 'number') return { child, port: outcome }
   if (outcome === null) return { code: 'ENGINE_SPAWN_NO_READY_LINE', message: MESSAGE.ENGINE_SPAWN_NO_READY_LINE(pid) }
-  return exited(outcome.launchError ? launchFailure(outcome.launchError) : String(outcome.exitCode))
+  const exit = outcome.launchError ? launchFailure(outcome.launchError) : String(outcome.exitCode)
+  return { code: 'ENGINE_SPAWN_EXIT', message: MESSAGE.ENGINE_SPAWN_EXIT(pid, exit) }
 }
 
 function launchFailure({ code = 'SPAWN_ERROR', message }: NodeJS.ErrnoException): string {
   return `${code} (spawn failed: ${truncate(message)})`
-}
-
-/** The text before the first line feed; what comes later is read and dropped. */
-function firstLine(output: Readable): Promise<string> {
-  let text = ''
-  output.setEncoding('utf8')
-  return new Promise(resolve => {
-    output.on('data', function collect(chunk: string) {
-      text += chunk
-      const end = text.indexOf('\n')
-      if (end < 0) return
-      output.off('data', collect)
-      output.resume()
-      resolve(text.slice(0, end))
-    })
-  })
 }
 
 /** The announced port, or null for any other line. */
