@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { chmodSync, copyFileSync, mkdirSync, mkdtempSync } from 'node:fs'
+import { chmodSync, copyFileSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 import { defaultScenario } from './default-scenario.ts'
 import { type Scenario, writeScenario } from './scenario.ts'
+import { GAME_DIGEST } from './snapshot.ts'
 
 /** What the game plays the part of, under the names by which the core starts them. */
 const programs = { listing: 'tasklist', scriptHost: 'powershell.exe', engine: 'Corvane.Engine.Cli.exe' }
@@ -40,6 +41,9 @@ export async function startGame(scenario: Scenario): Promise<SimulatedGame> {
   const programFolder = join(folder, 'programs')
   mkdirSync(programFolder)
   for (const name of Object.values(programs)) placeStandIn(join(programFolder, name))
+  // The build of the game for which the engine's actions were made.
+  mkdirSync(join(programFolder, 'layouts'))
+  writeFileSync(join(programFolder, 'layouts', 'raid-action-profile.sha256'), `${GAME_DIGEST}\n`)
 
   const main = fileURLToPath(new URL('main.ts', import.meta.url))
   const game = spawn(process.execPath, [main, folder], { stdio: ['pipe', 'pipe', 'inherit'] })

@@ -69,9 +69,10 @@ function failure(status: number, code: string, message: string): Answer {
 
 function send(response: ServerResponse, status: number, body: unknown, departure: Departure): void {
   const departed = departure.set ? setPaths(structuredClone(body), departure.set) : body
-  const chosen = departure.body ?? departed
+  const isReplaced = departure.body !== undefined
+  const chosen = isReplaced ? departure.body : departed
   const bytes = Buffer.from(typeof chosen === 'string' ? chosen : JSON.stringify(chosen))
-  response.writeHead(departure.status ?? (departure.body === undefined ? status : 200), {
+  response.writeHead(departure.status ?? (isReplaced ? 200 : status), {
     'Content-Type': 'application/json; charset=utf-8',
     'Content-Length': bytes.length,
   })

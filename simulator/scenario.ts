@@ -1,5 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
 import { writeDurably } from '../app/core/files/durable-file.ts'
+import type { ActionName } from '../app/shared/actions.ts'
+import type { CodedMessage } from '../app/shared/observation.ts'
 import { isRecord } from '../app/shared/shape.ts'
 
 /**
@@ -13,6 +15,10 @@ export interface Scenario {
   accounts: Record<string, ScenarioAccount>
   /** Departures of what belongs to no client: `tasklist`. */
   answers?: Record<string, Departure>
+  /** How long each step of an action takes, in ms; 20 unless given. */
+  stepMs?: number
+  /** What goes wrong with actions, under names of your own. Each happens once, to the next run that it fits. */
+  faults?: Record<string, ActionFault>
 }
 
 export interface ScenarioClient {
@@ -63,17 +69,53 @@ export interface Departure {
   breaks?: boolean
 }
 
+/**
+ * How one run of an action goes wrong. A run that ends with code 2 or 3 does nothing to the account; any other does
+ * what it should, unless `effect` says otherwise.
+ */
+export interface ActionFault {
+  /** Fits only this action, only this account; any unless given. */
+  action?: ActionName
+  account?: number
+
+  /**
+   * `none`: nothing changes. `cost`: the price is paid, and that is all. `late`: everything changes some time after
+   * the report. `elsewhere`: it all happens to the account after this one.
+   */
+  effect?: 'none' | 'cost' | 'late' | 'elsewhere'
+  /** How late the effect shows; a second unless given. */
+  effectAfterMs?: number
+  /** The game client ends as soon as the run has begun. */
+  losesClient?: boolean
+
+  /** The report comes so many milliseconds late. */
+  afterMs?: number
+  /** The engine reports this error in place of its result, with code 1 unless `exit` is given. */
+  error?: CodedMessage
+  /** It could not get hold of the client: a refusal with code 3. */
+  channel?: CodedMessage
+  /** Lines that the engine prints before its report. */
+  prints?: string
+  /** Its exit code; a host reports any text in the number's place. */
+  exit?: number | string
+  /**
+   * `never`: it hangs until it is killed. `dies`: it is killed before it reports. `half`: its last line breaks off, and
+   * it ends. `twice`: it reports twice.
+   */
+  report?: 'never' | 'dies' | 'half' | 'twice'
+}
+
 /** What a leg is to reply comes whole, for in it null is a value like any other. */
 const REPLIES = ['body', 'set']
 
-/** A change of a scenario: what is not named stays, what is null goes. */
+/** A change of a scenario: what is not named stays, what is null goes, except that a null `body` is sent as null. */
 export type Patch<T> = unknown extends T ? T : { [K in keyof T]?: Patch<T[K]> | null }
 
 export function patched<T extends object>(value: T, patch: Patch<T>): T {
   const result = { ...value } as Record<string, unknown>
   for (const [name, change] of Object.entries(patch)) {
     const before = result[name]
-    if (change === null) delete result[name]
+    if (change === null && name !== 'body') delete result[name]
     else if (isRecord(change) && !REPLIES.includes(name)) result[name] = patched(isRecord(before) ? before : {}, change)
     else result[name] = change
   }

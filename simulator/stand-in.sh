@@ -4,6 +4,8 @@
 # Bash alone, because many of these run at once: each starts in about 2 ms and holds next to no memory.
 
 exec 3<>"/dev/tcp/127.0.0.1/$CORVA_GAME_PORT" || exit 1
+# A background process has no standard input of its own.
+exec 4<&0
 
 variables=("${!CORVA_@}")
 {
@@ -16,8 +18,10 @@ while IFS= read -r line <&3; do
   case $line in
     'print '*) printf '%s\n' "$text" ;;
     'complain '*) printf '%s\n' "$text" >&2 ;;
-    'read') cat >&3 && printf '\0' >&3 ;;
+    'write '*) printf '%s' "$text" ;;
+    'read') { cat; printf '\0'; } <&4 >&3 2>/dev/null & ;;
     'document') exec cat <&3 ;;
+    'die') kill -9 $$ ;;
     'exit '*) exit "$text" ;;
   esac
 done

@@ -15,9 +15,10 @@ export class StandIn {
   /** Aborted when the program is gone, whoever ended it. */
   readonly gone: AbortSignal
   readonly #socket: Socket
-  readonly #texts: AsyncIterator<string>
+  readonly #texts: Texts
+  #isReading = false
 
-  constructor(start: Start, socket: Socket, texts: AsyncIterator<string>) {
+  constructor(start: Start, socket: Socket, texts: Texts) {
     this.start = start
     this.#socket = socket
     this.#texts = texts
@@ -40,14 +41,37 @@ export class StandIn {
     for (const line of text.split('\n')) this.#socket.write(`${verb} ${line}\n`)
   }
 
+  /** Writes to its standard output without ending the line. */
+  write(text: string): void {
+    this.#say('write', text)
+  }
+
   /** All that its standard input holds, up to the end. */
   readInput(): Promise<string> {
-    this.#socket.write('read\n')
-    return next(this.#texts)
+    this.#openInput()
+    return this.#texts.next()
+  }
+
+  /** The next line of its standard input with its line end; null when the input has ended. */
+  async readLine(): Promise<string | null> {
+    this.#openInput()
+    // The input of a killed program ends anywhere.
+    const line = await this.#texts.nextLine().catch(() => '')
+    return line.endsWith('\n') ? line : null
+  }
+
+  #openInput(): void {
+    if (!this.#isReading) this.#socket.write('read\n')
+    this.#isReading = true
   }
 
   exit(code: number): void {
     this.#socket.end(`exit ${code}\n`)
+  }
+
+  /** Ends it the way a crash does: by a signal, amid whatever it does. */
+  die(): void {
+    this.#socket.write('die\n')
   }
 
   /** Ends it with code 1 and the reason on its standard error. */
@@ -68,7 +92,7 @@ export async function serveStandIns(handle: (standIn: StandIn) => void): Promise
     // A killed program resets its connection; the close that follows says all there is to know.
     socket.on('error', () => {})
     socket.setEncoding('utf8')
-    const texts = readTexts(socket)
+    const texts = new Texts(socket)
     readStart(texts).then(
       start => handle(new StandIn(start, socket, texts)),
       () => socket.destroy(),
@@ -79,33 +103,50 @@ export async function serveStandIns(handle: (standIn: StandIn) => void): Promise
   return server
 }
 
-async function readStart(texts: AsyncIterator<string>): Promise<Start> {
-  const program = await next(texts)
-  const args = await nextList(texts)
-  const variables = await nextList(texts)
+async function readStart(texts: Texts): Promise<Start> {
+  const program = await texts.next()
+  const args = await texts.nextList()
+  const variables = await texts.nextList()
   return { program, args, variables: Object.fromEntries(variables.map(splitVariable)) }
 }
 
-/** A list is its length, then its entries. */
-async function nextList(texts: AsyncIterator<string>): Promise<string[]> {
-  const list: string[] = []
-  for (let left = Number(await next(texts)); left > 0; left--) list.push(await next(texts))
-  return list
-}
+/** What a program sends: texts, each ended by a zero byte. The last is its standard input. */
+class Texts {
+  readonly #chunks: AsyncIterator<string>
+  #pending = ''
 
-async function next(texts: AsyncIterator<string>): Promise<string> {
-  const { value, done } = await texts.next()
-  if (done) throw new Error('The program ended before it was heard.')
-  return value
-}
+  constructor(socket: Socket) {
+    this.#chunks = socket[Symbol.asyncIterator]()
+  }
 
-/** What a program sends: texts, each ended by a zero byte. */
-async function* readTexts(socket: Socket): AsyncGenerator<string, undefined> {
-  let pending = ''
-  for await (const chunk of socket) {
-    const texts = (pending + chunk).split('\0')
-    pending = texts.pop() as string
-    yield* texts
+  async next(): Promise<string> {
+    return (await this.#take(/\0/)).slice(0, -1)
+  }
+
+  /** A list is its length, then its entries. */
+  async nextList(): Promise<string[]> {
+    const list: string[] = []
+    for (let left = Number(await this.next()); left > 0; left--) list.push(await this.next())
+    return list
+  }
+
+  /** With its line end, or with the zero byte where the text ends first. */
+  nextLine(): Promise<string> {
+    return this.#take(/[\n\0]/)
+  }
+
+  async #take(end: RegExp): Promise<string> {
+    for (;;) {
+      const place = this.#pending.search(end)
+      if (place >= 0) {
+        const text = this.#pending.slice(0, place + 1)
+        this.#pending = this.#pending.slice(place + 1)
+        return text
+      }
+      const { value, done } = await this.#chunks.next()
+      if (done) throw new Error('The program ended before it was heard.')
+      this.#pending += value
+    }
   }
 }
 

@@ -59,7 +59,10 @@ test('an observer serves its client, departs as the scenario says and ends with 
 
   game.change({ clients: { 7001: { answers: { state: { status: 500, body: 'no JSON' } } } } })
   assert.deepEqual([(await read('state')).status, await (await read('state')).text()], [500, 'no JSON'])
-  game.change({ clients: { 7001: { answers: { state: { status: null, body: null, set: { 'state.Pid': 5 } } } } } })
+  game.change({ clients: { 7001: { answers: { state: { status: null, body: null } } } } })
+  assert.deepEqual([(await read('state')).status, await (await read('state')).text()], [200, 'null'])
+  game.change({ clients: { 7001: { answers: { state: null } } } })
+  game.change({ clients: { 7001: { answers: { state: { set: { 'state.Pid': 5 } } } } } })
   assert.equal((await readState()).Pid, 5)
   game.change({ clients: { 7001: { answers: { state: { breaks: true } } } } })
   await assert.rejects(read('state').then(reply => reply.text()))

@@ -1,6 +1,12 @@
+import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { connect } from 'node:net'
+import { text } from 'node:stream/consumers'
+import type { ActionRequest } from './actions/request.ts'
 import { startGame } from './environment.ts'
-import { type Patch, patched, type Scenario, writeScenario } from './scenario.ts'
+import type { Account } from './game/account.ts'
+import { LOOK } from './programs.ts'
+import { type ActionFault, type Patch, patched, type Scenario, writeScenario } from './scenario.ts'
 
 /**
  * A simulated game for tests and benches:
@@ -10,6 +16,11 @@ import { type Patch, patched, type Scenario, writeScenario } from './scenario.ts
  *     game.change({ clients: { 7001: { answers: { state: { afterMs: 3000 } } } } })  // answers late from now on
  *     game.change({ clients: { 7001: { answers: null }, 7002: null } })              // as before; 7002 has ended
  *     game.log().filter(line => line.event === 'request' && line.pid === 7001)
+ *
+ *     game.spoil({ action: 'gem-mine', exit: 3 })    // the next gem-mine run is refused; see `ActionFault`
+ *     game.requests(7001).map(({ text }) => text)    // what the engine was asked to do, exactly as it arrived
+ *     (await game.account(70_001)).stock[resource.energy]
+ *
  *     await game.stop()
  *
  * Client n has the pid 7000 + n and the account 70000 + n. `Scenario` tells all that can be changed.
@@ -19,12 +30,29 @@ export interface TestGame {
   /** Holds for every question that is asked after it: what is not named stays, what is null goes. */
   change(patch: Patch<Scenario>): void
   log(): LogLine[]
+  /** Makes the next run go wrong that fits the fault and has not begun yet. */
+  spoil(fault: ActionFault): void
+  /** The requests for actions that reached the engine, oldest first; of one client when it is named. */
+  requests(pid?: number): ReceivedRequest[]
+  /** An account as it stands now, with its stock by resource type. */
+  account(id: number): Promise<AccountRecord>
   stop(): Promise<void>
+}
+
+export type AccountRecord = Omit<Account, 'stock' | 'chance'> & { stock: Record<number, number> }
+
+export interface ReceivedRequest {
+  at: string
+  pid: number
+  carrier: 'host' | 'one-shot'
+  /** What stood on the standard input, with the line end that a host's request has. */
+  text: string
+  message: ActionRequest
 }
 
 export interface LogLine {
   at: string
-  event: 'start' | 'end' | 'request' | 'broken-scenario' | 'fault'
+  event: 'start' | 'end' | 'request' | 'action' | 'broken-scenario' | 'fault'
   pid?: number | null
   /** The program that started or ended, by its name in a scenario. */
   name?: string
@@ -33,6 +61,9 @@ export interface LogLine {
   variables?: Record<string, string>
   leg?: string
   query?: string
+  /** How an action reached the engine, and its request. */
+  carrier?: 'host' | 'one-shot'
+  text?: string
   reason?: string
 }
 
@@ -48,13 +79,26 @@ export interface TestGameOptions {
 export async function startTestGame(options: TestGameOptions = {}): Promise<TestGame> {
   let scenario = patched(createScenario(options), options.scenario ?? {})
   const game = await startGame(scenario)
+  const change = (patch: Patch<Scenario>) => {
+    scenario = patched(scenario, patch)
+    writeScenario(game.scenarioFile, scenario)
+  }
   return {
     env: game.environment,
-    change(patch) {
-      scenario = patched(scenario, patch)
-      writeScenario(game.scenarioFile, scenario)
-    },
+    change,
     log: () => readLog(game.logFile),
+    spoil: fault => change({ faults: { [randomUUID()]: fault } }),
+    requests: pid =>
+      readLog(game.logFile)
+        .filter(line => line.event === 'action' && (pid === undefined || line.pid === pid))
+        .map(({ at, pid, carrier, text = '' }) => ({
+          at,
+          pid,
+          carrier,
+          text,
+          message: JSON.parse(text),
+        })) as ReceivedRequest[],
+    account: id => lookAt(id, Number(game.environment.CORVA_GAME_PORT)),
     stop: game.stop,
   }
 }
@@ -71,4 +115,12 @@ function createScenario({ clients = 1, champions = 600 }: TestGameOptions): Scen
 function readLog(file: string): LogLine[] {
   const lines = readFileSync(file, 'utf8').split('\n')
   return lines.slice(0, -1).map(line => JSON.parse(line))
+}
+
+/** Speaks to the game as a started program does, and reads the one document that it answers. */
+async function lookAt(accountId: number, port: number): Promise<AccountRecord> {
+  const socket = connect(port, '127.0.0.1')
+  socket.write([LOOK, 1, accountId, 0, ''].join('\0'))
+  const answer = await text(socket)
+  return JSON.parse(answer.slice(answer.indexOf('\n')))
 }

@@ -24,8 +24,8 @@ export interface Account {
   isLively: boolean
   /** The time until which everything here has happened. */
   livedUntil: number
-  readonly chance: Chance
-  readonly stock: Stock
+  chance: Chance
+  stock: Stock
   champions: RosterHeroObservation[]
   quests: QuestRow[]
   classicOpponents: ArenaOpponent[]
@@ -36,6 +36,8 @@ export interface Account {
   doomTower: DoomTower
   grimForest: GrimForest
   cursedCity: CursedCity
+  shards: { mystery: number; ancient: number }
+  gemMineEmptiedAt: number
   /** Owned glyphs by their ids. */
   glyphs: Record<number, number>
   profile: { avatarId: number; frameId: number | null; featuredHeroId: number | null; skinId: number | null }
@@ -81,6 +83,8 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     doomTower: createDoomTower(now),
     grimForest: createGrimForest(chance),
     cursedCity: createCursedCity(chance),
+    shards: { mystery: chance.between(5, 60), ancient: chance.between(0, 9) },
+    gemMineEmptiedAt: now - chance.between(0, DAY),
     glyphs: Object.fromEntries(GLYPHS.map(glyph => [glyph, chance.between(0, 60)])),
     profile: {
       avatarId: anyFamily(chance),
@@ -94,6 +98,11 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
   for (const difficulty of [1, 2] as const) account.doomTower.passed[difficulty].floors = chance.between(0, 120)
   beginDay(account, lastMidnight(now))
   return account
+}
+
+/** A second account in the same state, which then goes its own way. */
+export function copyAccount({ stock, chance, ...facts }: Account): Account {
+  return { ...structuredClone(facts), stock: stock.copy(), chance: chance.copy() }
 }
 
 /** Lets time pass for an account: everything that comes by itself comes now. */

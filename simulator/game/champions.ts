@@ -32,6 +32,20 @@ export function createChampions(chance: Chance, count: number): RosterHeroObserv
   return champions
 }
 
+/** A champion as it comes out of a shard; its id is higher than that of the newest. */
+export function createChampion(chance: Chance, newestId: number): RosterHeroObservation {
+  return {
+    Id: newestId + chance.between(1, 900),
+    TypeId: anyFamily(chance),
+    Grade: chance.between(1, 3),
+    Level: 1,
+    Locked: false,
+    InStorage: false,
+    InBathhouse: false,
+    Marker: 0,
+  }
+}
+
 /** The champions that can fight, strongest first. */
 export function fighters(champions: readonly RosterHeroObservation[]): RosterHeroObservation[] {
   return champions

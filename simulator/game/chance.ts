@@ -6,6 +6,10 @@ export class Chance {
     this.#state = seed >>> 0
   }
 
+  copy(): Chance {
+    return new Chance(this.#state)
+  }
+
   /** From 0 up to but excluding 1. */
   fraction(): number {
     this.#state = (this.#state + 0x9e3779b9) >>> 0

@@ -1,4 +1,5 @@
-import type { Departure, Scenario } from '../scenario.ts'
+import { isDeepStrictEqual } from 'node:util'
+import type { ActionFault, Departure, Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
 import { stamp } from './clock.ts'
 
@@ -10,10 +11,12 @@ export interface Client {
   account: Account | null
   /** Context classes of the open screens. */
   screens: string[]
+  /** The screens that the scenario last asked for; the player moves on from there. */
+  askedScreens: string[] | undefined
   hasEnded: boolean
 }
 
-const HOME = ['VillageContext', 'VillageHUDContext']
+export const HOME = ['VillageContext', 'VillageHUDContext']
 
 /** The whole simulated game: its accounts, which live on, and the clients that run now. */
 export class Game {
@@ -23,6 +26,7 @@ export class Game {
   readonly #clients = new Map<number, Client>()
   /** The amounts that the scenario has set, as it wrote them. */
   readonly #stocked = new Map<string, number>()
+  readonly #happenedFaults = new Set<string>()
 
   constructor(readScenario: () => Scenario, now: () => number = Date.now) {
     this.#readScenario = readScenario
@@ -55,11 +59,12 @@ export class Game {
     }
     if (!client || (said.startedUtc && said.startedUtc !== client.startedUtc)) {
       const startedUtc = said.startedUtc ?? stamp(this.#now())
-      client = { pid, startedUtc, account: null, screens: HOME, hasEnded: false }
+      client = { pid, startedUtc, account: null, screens: HOME, askedScreens: undefined, hasEnded: false }
       this.#clients.set(pid, client)
     }
     client.account = said.account === undefined ? null : this.account(said.account)
-    client.screens = said.screens ?? HOME
+    if (!isDeepStrictEqual(said.screens, client.askedScreens)) client.screens = said.screens ?? HOME
+    client.askedScreens = said.screens
     return client.hasEnded ? null : client
   }
 
@@ -78,6 +83,31 @@ export class Game {
     liveUntil(account, now)
     this.#applyStock(account, said.stock ?? {}, now)
     return account
+  }
+
+  accounts(): Account[] {
+    return Object.keys(this.#readScenario().accounts).flatMap(id => this.account(Number(id)) ?? [])
+  }
+
+  /** Puts another state of an account in the place of the one that it has. */
+  replace(account: Account): void {
+    this.#accounts.set(account.id, account)
+  }
+
+  /** What goes wrong with a run that starts now; each fault happens once. */
+  faultOf(action: string, accountId: number): ActionFault {
+    for (const [id, fault] of Object.entries(this.#readScenario().faults ?? {})) {
+      const { action: only = action, account = accountId } = fault
+      if (only !== action || account !== accountId || this.#happenedFaults.has(id)) continue
+      this.#happenedFaults.add(id)
+      return fault
+    }
+    return {}
+  }
+
+  /** How long a step of an action takes, in ms. */
+  stepTime(): number {
+    return this.#readScenario().stepMs ?? 20
   }
 
   #applyStock(account: Account, stock: Record<string, number>, now: number): void {

@@ -42,6 +42,17 @@ export class Stock {
   /** When the next one of a growing resource arrives; absent at its cap. */
   readonly #nextAt = new Map<number, number>()
 
+  copy(): Stock {
+    const copy = new Stock()
+    for (const [type, amount] of this.#amounts) copy.#amounts.set(type, amount)
+    for (const [type, nextAt] of this.#nextAt) copy.#nextAt.set(type, nextAt)
+    return copy
+  }
+
+  toJSON(): Record<string, number> {
+    return Object.fromEntries(this.#amounts)
+  }
+
   amount(type: number): number {
     return this.#amounts.get(type) ?? 0
   }

@@ -1,0 +1,65 @@
+import { once } from 'node:events'
+import { setTimeout as wait } from 'node:timers/promises'
+import { perform, type Report } from './actions/perform.ts'
+import { readRequest } from './actions/request.ts'
+import type { Game } from './game/game.ts'
+import type { GameLog } from './log.ts'
+import type { StandIn } from './stand-in.ts'
+
+/** A request as it arrived, and how. */
+interface Order {
+  pid: number
+  carrier: 'host' | 'one-shot'
+  text: string
+}
+
+/** Carries out one action after the other for one client, each a line of the standard input. */
+export async function serveActions(standIn: StandIn, game: Game, log: GameLog, pid: number): Promise<void> {
+  standIn.print(`ACTION_HOST_READY ${pid}`)
+  for (let text = await standIn.readLine(); text !== null; text = await standIn.readLine()) {
+    const report = await carryOut(standIn, game, log, { pid, carrier: 'host', text })
+    if (!(await conclude(standIn, report, `ACTION_HOST_RESULT ${report.exit}`))) return standIn.exit(1)
+  }
+  standIn.exit(0)
+}
+
+/** Carries out the one action that stands on the standard input. */
+export async function runSingleAction(standIn: StandIn, game: Game, log: GameLog): Promise<void> {
+  const text = await standIn.readInput()
+  const pid = Number(/"pid":(\d+)/.exec(text)?.[1])
+  const report = await carryOut(standIn, game, log, { pid, carrier: 'one-shot', text })
+  await conclude(standIn, report)
+  standIn.exit(Number(report.exit) || 0)
+}
+
+async function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order): Promise<Report> {
+  log.write('action', order)
+  try {
+    const request = readRequest(order.text)
+    const client = game.client(request.pid)
+    if (!client || request.pid !== order.pid || client.startedUtc !== request.startedUtc)
+      throw new Error(`PID ${request.pid} is not the game process that was meant.`)
+    if (client.account?.id !== request.accountId)
+      throw new Error(`PID ${request.pid} does not show account ${request.accountId}.`)
+    return await perform({ game, client, account: client.account, request, standIn })
+  } catch (error) {
+    standIn.complain(`Refused: ${(error as Error).message}`)
+    return { exit: 2, fault: {} }
+  }
+}
+
+/** Prints the last lines of a run; false when it breaks off amid them. */
+async function conclude(standIn: StandIn, { outcome, fault }: Report, result?: string): Promise<boolean> {
+  const { afterMs = 0, report } = fault
+  await wait(afterMs)
+  if (report === 'dies') standIn.die()
+  if (report === 'dies' || report === 'never') {
+    if (!standIn.gone.aborted) await once(standIn.gone, 'abort')
+    return false
+  }
+  const lines = [outcome, result].filter(line => line !== undefined)
+  const half = report === 'half' ? lines.pop() : undefined
+  for (const line of lines) for (let times = report === 'twice' ? 2 : 1; times > 0; times--) standIn.print(line)
+  if (half) standIn.write(half.slice(0, half.length / 2))
+  return report !== 'half'
+}

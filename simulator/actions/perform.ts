@@ -1,0 +1,81 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { type Account, copyAccount } from '../game/account.ts'
+import type { Game } from '../game/game.ts'
+import type { ActionFault } from '../scenario.ts'
+import { actions } from './actions.ts'
+import { NothingDone, Run, type RunFacts } from './run.ts'
+
+/** How a run ended. */
+export interface Report {
+  exit: number | string
+  /** The line that tells its outcome. */
+  outcome?: string
+  /** What still goes wrong with the report itself. */
+  fault: ActionFault
+}
+
+const SECOND = 1000
+
+/** Plays an action as the scenario wants it to go. */
+export async function perform(facts: RunFacts): Promise<Report> {
+  const { game, client, account, request, standIn } = facts
+  const fault = game.faultOf(request.action, account.id)
+  const { channel, error, exit } = fault
+  const failure = channel ?? error
+  if (fault.prints) standIn.print(fault.prints)
+  if (fault.losesClient) client.hasEnded = true
+  const isRefused = (channel || exit === 2 || exit === 3) && !fault.effect
+  const played = isRefused ? { exit: 3 } : await play(facts, fault)
+  if (!failure) return { ...played, exit: exit ?? played.exit, fault }
+  const kind = channel ? 'channel-control' : 'outcome'
+  const outcome = frame(kind, { action: request.action, error: failure })
+  return { exit: exit ?? (channel ? 3 : 1), outcome, fault }
+}
+
+async function play(facts: RunFacts, fault: ActionFault): Promise<Omit<Report, 'fault'>> {
+  const { action } = facts.request
+  const { account, settle } = actorOf(facts.game, facts.account, fault)
+  const run = new Run({ ...facts, account })
+  try {
+    const act = actions[action]
+    if (!act) throw new NothingDone('ACTION_UNKNOWN', `The simulated game has no ${action}.`)
+    const result = await act(run)
+    return { exit: 0, ...(result && { outcome: frame('outcome', { action: run.outcomeName, result }) }) }
+  } catch (error) {
+    const { code = 'ACTION_FAILED', message } = error as NothingDone
+    run.print(`${action}: ${code}: ${message}`)
+    const outcome = frame('outcome', { action: run.outcomeName, error: { code, message } })
+    return { exit: error instanceof NothingDone ? 3 : 1, outcome }
+  } finally {
+    settle()
+  }
+}
+
+function frame(kind: string, value: object): string {
+  return `desktop-action: ${kind}|${JSON.stringify(value)}`
+}
+
+/** Whom the action plays for, and what becomes of the account afterwards. */
+function actorOf(game: Game, account: Account, fault: ActionFault): { account: Account; settle: () => void } {
+  const copy = copyAccount(account)
+  switch (fault.effect) {
+    case undefined:
+      return { account, settle: () => {} }
+    case 'none':
+      return { account: copy, settle: () => {} }
+    case 'cost':
+      return { account: copy, settle: () => payLike(copy, account, game.now()) }
+    case 'late':
+      return {
+        account: copy,
+        settle: () => void wait(fault.effectAfterMs ?? SECOND).then(() => game.replace(copy)),
+      }
+    case 'elsewhere':
+      return { account: game.accounts().find(({ id }) => id > account.id) ?? copy, settle: () => {} }
+  }
+}
+
+function payLike(payer: Account, account: Account, now: number): void {
+  for (const [type, amount] of payer.stock.entries())
+    if (amount < account.stock.amount(type)) account.stock.set(type, amount, now)
+}

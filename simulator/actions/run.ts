@@ -1,0 +1,88 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { ActionName } from '../../app/shared/actions.ts'
+import type { Account } from '../game/account.ts'
+import { type Client, type Game, HOME } from '../game/game.ts'
+import type { StandIn } from '../stand-in.ts'
+import type { ActionRequest } from './request.ts'
+
+/** The action ends without having touched the game. */
+export class NothingDone extends Error {
+  readonly code: string
+
+  constructor(code: string, message: string) {
+    super(message)
+    this.code = code
+  }
+}
+
+export interface RunFacts {
+  game: Game
+  client: Client
+  /** The account that is played; a copy where a fault keeps the real one from changing. */
+  account: Account
+  request: ActionRequest
+  standIn: StandIn
+}
+
+/** One action at work: what it knows, whom it plays for, and the ways in which it is heard. */
+export class Run {
+  readonly game: Game
+  readonly client: Client
+  readonly account: Account
+  readonly request: ActionRequest
+  readonly #standIn: StandIn
+
+  constructor({ game, client, account, request, standIn }: RunFacts) {
+    this.game = game
+    this.client = client
+    this.account = account
+    this.request = request
+    this.#standIn = standIn
+  }
+
+  get action(): ActionName {
+    return this.request.action
+  }
+
+  /** What its outcome line calls it. */
+  get outcomeName(): ActionName {
+    return this.action === 'multibattle-rewards' ? 'campaign-daily' : this.action
+  }
+
+  get now(): number {
+    return this.game.now()
+  }
+
+  /** The core's names for folders, times and tokens, as the engine was started with them. */
+  variable(name: string): string | undefined {
+    return this.#standIn.start.variables[name]
+  }
+
+  /** The token of the bot session that sent the request. */
+  get botSession(): string {
+    return this.request.botSession ?? this.variable('CORVA_BOT_SESSION') ?? ''
+  }
+
+  print(line: string): void {
+    this.#standIn.print(line)
+  }
+
+  summary(kind: string, facts: object): void {
+    this.print(`summary|${JSON.stringify({ kind, ...facts })}`)
+  }
+
+  /** Lets the time of so many steps pass. Whoever ends the engine or the client ends the action here. */
+  async pass(steps = 1): Promise<void> {
+    await wait(steps * this.game.stepTime(), undefined, { signal: this.#standIn.gone })
+    if (!this.game.client(this.client.pid)) throw new Error('The game client is gone.')
+  }
+
+  /** Shows screens on top of the Bastion for as long as the work on them takes. */
+  async onScreens<T>(screens: string[], work: () => T | Promise<T>): Promise<T> {
+    this.client.screens = [...HOME, ...screens]
+    await this.pass()
+    const result = await work()
+    this.client.screens = HOME
+    return result
+  }
+}
