@@ -8,7 +8,7 @@ export const noon = Date.parse('2026-11-13T12:00:00Z')
 export const midnight = '2026-11-13T00:00:00Z'
 
 /** Member paths and their new values; `undefined` takes a member away. Upper-case names stand in the client state. */
-type Changes = Record<string, unknown>
+export type Changes = Record<string, unknown>
 /** The sentence that a changed body must draw, or null where it must still pass. */
 export type Case = [reason: string | null, changes: Changes]
 
@@ -20,7 +20,7 @@ export function check(title: string, cases: Case[], base: Changes = {}, sample =
     })
 }
 
-function changed(sample: SnapshotEnvelope, changes: Changes): unknown {
+export function changed(sample: SnapshotEnvelope, changes: Changes): unknown {
   const body = structuredClone(sample)
   for (const [path, value] of Object.entries(changes)) {
     const names = path.split('.')
