@@ -1,5 +1,5 @@
 import type { AccountProfile } from './account-profile.ts'
-import type { ActionJournalSnapshot, ActionRun } from './actions.ts'
+import type { ActionJournalSnapshot, ActionRun } from './action-runs.ts'
 import type { GalleryPicture } from './banner-gallery.ts'
 import type { ChampionCatalog, RosterWithAuras } from './champions.ts'
 import type { CursedCityStatus } from './cursed-city-status.ts'

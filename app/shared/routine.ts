@@ -1,4 +1,4 @@
-import type { ActionRun } from './actions.ts'
+import type { ActionRun } from './action-runs.ts'
 import type { AccountIdentity } from './observation.ts'
 import type { RunOrderArea } from './run-order.ts'
 import type { DailyPolicy, GlyphPolicy } from './settings/daily-policy.ts'

@@ -1,4 +1,5 @@
-import type { ActionName, ActionRun } from '../../shared/actions.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
 
 /** The client whose observer is asked how an account stands in an area. */

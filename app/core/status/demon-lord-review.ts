@@ -1,4 +1,4 @@
-import type { ActionRun } from '../../shared/actions.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import { type DemonLordHold, demonLordDifficulty } from '../../shared/settings/demon-lord.ts'
 import { fits } from '../../shared/shape.ts'

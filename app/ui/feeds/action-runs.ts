@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { ActionJournalSnapshot, ActionRun } from '../../shared/actions.ts'
+import type { ActionJournalSnapshot, ActionRun } from '../../shared/action-runs.ts'
 import { keepEqual } from './keep-equal.ts'
 import { useVersioned } from './versioned.ts'
 

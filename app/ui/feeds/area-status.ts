@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
-import type { ActionName, ActionRun } from '../../shared/actions.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
 import type { CursedCityStatus } from '../../shared/cursed-city-status.ts'
 import type { GrimForestStatus } from '../../shared/grim-forest-status.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { ActionRun } from '../../shared/actions.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
 import { actionLabel, entryTone, runningRunsFor, runStatusLabel, runsForAccount } from './action-words.ts'
 
 function run(parts: Partial<ActionRun>): ActionRun {

@@ -1,4 +1,5 @@
-import type { ActionName, ActionRun, RunStatus, SummaryEvent } from '../../shared/actions.ts'
+import type { ActionRun, RunStatus, SummaryEvent } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
 import { grimForestStatusLine } from './run-narration.ts'
 
 /** Also names what only older journals and the activity groups hold. */

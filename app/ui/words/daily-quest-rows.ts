@@ -1,4 +1,4 @@
-import type { ActionRun } from '../../shared/actions.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
 import {
   DAILY_QUEST_HANDLERS,
   deadlineCause,

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import type { ActionOutcome, ActionRun } from '../../shared/actions.ts'
+import type { ActionOutcome, ActionRun } from '../../shared/action-runs.ts'
 import { describeRun, isNoOpRun, lastOutcomeLine } from './run-narration.ts'
 
 function run(parts: Partial<ActionRun>): ActionRun {

@@ -1,4 +1,5 @@
-import type { ActionOutcome, ActionResults, ActionRun, ActionSuccess, MarketPurchase } from '../../shared/actions.ts'
+import type { ActionOutcome, ActionRun, ActionSuccess, MarketPurchase } from '../../shared/action-runs.ts'
+import type { ActionResults } from '../../shared/actions.ts'
 import { lineForm } from '../../shared/line-form.ts'
 import { formatCount } from './figures.ts'
 import { describeGrimForestLine, GRIM_FOREST_STATUS, type GrimForestStatus } from './grim-forest-words.ts'
