@@ -1,4 +1,4 @@
-import type { ActionName } from '../../shared/actions.ts'
+import { type ActionName, actionRow, actions } from '../../shared/actions.ts'
 import {
   type GearSquad,
   isArenaArea,
@@ -27,24 +27,6 @@ export interface BattleSquad {
   unavailable: boolean
 }
 
-const battleActions: Partial<Record<ActionName, string>> = {
-  'classic-arena-farm': 'classic-arena',
-  'tag-arena-farm': 'tag-team-arena',
-  'live-arena-match': 'live-arena',
-  'iron-twins': 'iron-twins',
-  'doom-tower-block': 'doom-tower',
-  'doom-tower-progression': 'doom-tower',
-  'doom-tower-silver': 'doom-tower',
-  'doom-tower-secret-room': 'doom-tower:secret-room',
-  'demon-lord-fight': 'demon-lord',
-  'demon-lord-daily': 'demon-lord',
-  'grim-forest-daily': 'grim-forest',
-  'cursed-city-daily': 'cursed-city',
-  'campaign-daily': 'campaign-quest',
-  'faction-wars-daily': 'faction-wars',
-  'dungeon-replay': 'dungeons-keeps',
-}
-
 /** Areas whose regions have assignments of their own. */
 const dividedAreas = ['faction-wars', 'dungeons-keeps']
 
@@ -61,7 +43,7 @@ export function battleArea({ action, targetKey, liveArenaAction, weeklyClanBoss 
     if (kind === 3) return `chimera:${800 + presetId}`
   }
   if (action === 'demon-lord-daily' && targetKey === 'demon-lord:chests') return null
-  return Object.hasOwn(battleActions, action) ? (battleActions[action] ?? null) : null
+  return Object.hasOwn(actions, action) ? (actionRow(action).squad ?? null) : null
 }
 
 /** Whether the area's actions take along a row for each region; the others have a squad of their own kind. */

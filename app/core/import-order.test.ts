@@ -1,0 +1,48 @@
+import assert from 'node:assert/strict'
+import { globSync, readFileSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
+import { test } from 'node:test'
+
+/** A folder may import from those in the rows before its own, and from its own. */
+const floors = [
+  ['files', 'engine'],
+  ['observation'],
+  ['settings'],
+  ['squad-gear', 'pictures', 'status', 'live-arena'],
+  ['runs'],
+  ['reconciliation'],
+  ['rewards'],
+  ['actions'],
+  ['daily-routine'],
+  ['host'],
+]
+
+const core = import.meta.dirname
+const isProductCode = (file: string) => !/\.(test|bench)\.ts$|(^|\/)test-|main\.ts$/.test(file)
+
+test('no folder of the core imports from a later one', () => {
+  const upwards = globSync('*/**/*.ts', { cwd: core }).filter(isProductCode).flatMap(importsUpwards)
+  assert.deepEqual(upwards, [])
+})
+
+function importsUpwards(file: string): string[] {
+  const imports = readFileSync(join(core, file), 'utf8').matchAll(/(?:from|import\() ?'(\.[^']+)'/g)
+  return [...imports]
+    .map(([, path]) => relative(core, join(core, dirname(file), path as string)))
+    .filter(imported => !imported.startsWith('..') && !mayImport(folderOf(file), folderOf(imported)))
+    .map(imported => `${file} imports ${imported}`)
+}
+
+function mayImport(importer: string, imported: string): boolean {
+  return importer === imported || floorOf(imported) < floorOf(importer)
+}
+
+function folderOf(file: string): string {
+  return file.split(/[\\/]/)[0] as string
+}
+
+function floorOf(folder: string): number {
+  const floor = floors.findIndex(folders => folders.includes(folder))
+  assert.notEqual(floor, -1, `the folder ${folder} has no place in the order of imports`)
+  return floor
+}
