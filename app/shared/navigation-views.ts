@@ -1,6 +1,4 @@
 import views from '../navigation-views.json' with { type: 'json' }
-import type { SnapshotState } from './snapshot/snapshot.ts'
-import type { ViewIdentity } from './snapshot/views.ts'
 
 /** A battle is running. */
 export const ACTIVE_BATTLE_VIEWS: ReadonlySet<string> = new Set(views.activeBattles)
@@ -24,17 +22,3 @@ export const RECOVERY_SCREENS: ReadonlySet<string> = new Set(
     RECOVERY_ACTIVITY_SCREENS,
   ].flatMap(classes => [...classes]),
 )
-
-export function isActiveView({ State, Visibility }: ViewIdentity): boolean {
-  return State === 1 && Visibility === 1
-}
-
-/** The screens in front of the player, in the game's order; none where they could not be read. */
-export function activeViews({ Views }: Pick<SnapshotState, 'Views'>): ViewIdentity[] {
-  return Views?.filter(isActiveView) ?? []
-}
-
-/** Whether one of these screens is in front of the player. */
-export function showsView(state: Pick<SnapshotState, 'Views'>, classes: ReadonlySet<string>): boolean {
-  return Boolean(state.Views?.some(view => isActiveView(view) && classes.has(view.ContextClass)))
-}

@@ -11,6 +11,9 @@ export const DAY_IDENTITY_MAX_MS = DAY_MS + HOUR_MS
 /** How fresh a read must be before a request may act on its account. */
 export const DAILY_POLICY_FRESH_MS = 30_000
 
+/** How fresh a read must be before a command may rely on it; a whole minute still counts. */
+export const ACTION_FRESH_MS = 60_001
+
 /** The game's and this machine's clocks may disagree by this much. */
 export const CLOCK_TOLERANCE_MS = 5_000
 
@@ -59,3 +62,23 @@ export function utcKey(text: string): string | null {
 }
 
 export const utcStamp = rule<string>('a UTC stamp', value => typeof value === 'string' && utcKey(value) !== null)
+
+/** The instant of a UTC stamp with up to seven fraction digits; those beyond the third are dropped. Null for other text. */
+export function parseUtcIso(value: unknown): { ms: number; text: string } | null {
+  if (typeof value !== 'string' || utcKey(value) === null) return null
+  const text = `${value.slice(0, 19)}.${value.slice(20, -1).padEnd(3, '0').slice(0, 3)}Z`
+  return { ms: Date.parse(text), text }
+}
+
+/** Any instant as a UTC stamp with exactly three fraction digits: numbers are milliseconds. Null when it names none. */
+export function toIso(value: unknown): string | null {
+  const stamp = parseUtcIso(value)
+  if (stamp) return stamp.text
+  const date = new Date(typeof value === 'number' || (typeof value === 'string' && value) ? value : Number.NaN)
+  return Number.isNaN(date.getTime()) ? null : date.toISOString()
+}
+
+/** The engine's arena history writes "+00:00" in place of "Z". */
+export function arenaUtc(value: unknown): { ms: number; text: string } | null {
+  return parseUtcIso(typeof value === 'string' ? value.replace(/\+00:00$/, 'Z') : value)
+}

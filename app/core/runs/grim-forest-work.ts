@@ -1,4 +1,4 @@
-import { activeViews } from '../../shared/navigation-views.ts'
+import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import type { ViewIdentity } from '../../shared/snapshot/views.ts'
 
@@ -49,14 +49,14 @@ const VENDOR_RESOURCES = [10101, 10102, 10201, 10202]
 
 /** The screen with which the Grim Forest stands in front of the player. */
 export function grimForestForeground(state: ForestReading): ViewIdentity | null {
-  const owned = activeViews(state).find(view => GRIM_FOREST_OWNED_VIEWS.includes(view.ContextClass))
+  const owned = activeViews(state)?.find(view => GRIM_FOREST_OWNED_VIEWS.includes(view.ContextClass))
   return owned ?? grimForestBastionReward(state)
 }
 
 /** The one reward of the forest that waits over the Bastion. */
 export function grimForestBastionReward(state: ForestReading): ViewIdentity | null {
   if (state.ViewsError !== null) return null
-  const views = activeViews(state)
+  const views = activeViews(state) ?? []
   const count = (name: string) => views.filter(view => view.ContextClass === name).length
   if (count(VILLAGE) !== 1 || count(VILLAGE_HUD) !== 1 || count(MAP) > 0 || count(HUD) > 0) return null
   const [reward, ...others] = views.filter(isRewardView)
@@ -66,7 +66,7 @@ export function grimForestBastionReward(state: ForestReading): ViewIdentity | nu
 
 /** What can be done in the forest without Distorted Energy, by the name that the operator reads. */
 export function grimForestNonEnergyWork(state: ForestReading): string | null {
-  const views = activeViews(state)
+  const views = activeViews(state) ?? []
   const shows = (...names: string[]) => views.some(view => names.includes(view.ContextClass))
   const onMap = shows(MAP)
   if (shows(FINISH)) return 'battle result'

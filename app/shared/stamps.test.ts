@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { canonical } from './canonical.ts'
-import { arenaUtc, parseUtcIso, toIso } from './instants.ts'
+import { arenaUtc, parseUtcIso, toIso } from './time.ts'
 
 const stamps: [text: string, canonical: string | null][] = [
   ['2028-02-29T10:00:00.5Z', '2028-02-29T10:00:00.500Z'],
