@@ -1,4 +1,3 @@
-import { closeSettingsStores } from '../settings/stores.ts'
 import { runAcceptance } from './acceptance.ts'
 import { serveRequests } from './handlers.ts'
 import { openMainWindow } from './main-window.ts'
@@ -21,8 +20,8 @@ export class Core {
   }
 
   start(): void {
-    const { shell, mode, artwork, updates, scan, tick } = this.#services
-    shell.serveScheme('corva-art', address => artwork.serve(address, mode.developerTools))
+    const { shell, mode, pictures, updates, scan, tick } = this.#services
+    shell.serveScheme('corva-art', pictures.serve)
     this.openWindow()
     updates.startLater()
     if (!mode.demo) scan.start()
@@ -41,11 +40,12 @@ export class Core {
   }
 
   stop(): void {
-    const { mode, store, settings, updates, scan, tick, attachChecks, tabs } = this.#services
+    const { settings, squadGear, pictures, status, mode, store, updates, scan, tick, attachChecks, tabs } =
+      this.#services
     updates.stop()
     actions.stop()
     actions.stopAllHosts()
-    closeSettingsStores(settings)
+    for (const part of [status, pictures, squadGear, settings]) part.stop()
     scan.stop()
     tick.stop()
     clearInterval(this.#rewardTimer)

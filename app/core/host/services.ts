@@ -12,19 +12,20 @@ import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
 import { LiveArenaObservedSessions } from '../observation/live-arena-observed-sessions.ts'
 import { ObservationStore } from '../observation/observation.ts'
 import { ObservationTick } from '../observation/observation-tick.ts'
-import { AccountProfiles } from '../pictures/account-profile.ts'
-import { BannerArtwork } from '../pictures/banner-artwork.ts'
-import { HeroPortraits } from '../pictures/hero-portraits.ts'
-import { CampaignTeams } from '../settings/campaign-teams.ts'
-import { ClassicArenaCopy } from '../settings/classic-arena-copy.ts'
-import { DailyKeyUsage } from '../settings/daily-key-usage.ts'
-import { DailyLiveArenaWins } from '../settings/daily-live-arena-wins.ts'
+import { openPictures } from '../pictures/pictures.ts'
 import { authorizeDailyPolicyRequest } from '../settings/daily-policy.ts'
-import { ResourceTracker } from '../settings/resource-tracker.ts'
-import { openSettingsStores } from '../settings/stores.ts'
+import { openSettings } from '../settings/settings.ts'
 import { openSquadGear } from '../squad-gear/squad-gear.ts'
+import { openStatus } from '../status/status.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
-import { actions, autoStart, routine, runRewardChecks } from './not-built-yet.ts'
+import {
+  actions,
+  autoStart,
+  routine,
+  runRewardChecks,
+  schedulePlaytimeRewardsCheck,
+  scheduleQuestRewardsCheck,
+} from './not-built-yet.ts'
 import { PackagedUpdates } from './packaged-updates.ts'
 import type { RunMode } from './run-mode.ts'
 
@@ -49,32 +50,45 @@ export function buildServices({ shell, mode, profile, demo }: CoreOptions) {
   const store = new ObservationStore(join(artifacts, 'observations'))
   const authorize = (request: unknown) => authorizeDailyPolicyRequest(request, { clients: store.clients })
   const bindings = new ClientBindings(store.clients, authorize)
-  const artwork = new BannerArtwork(
-    join(profile, 'banner-artwork'),
-    mode.developerTools ? process.env.CORVA_BANNER_CATALOG : undefined,
-  )
-  const profiles = new AccountProfiles({ bindings, folder: join(profile, 'profile-art') })
-  const portraits = new HeroPortraits({ bindings, folder: join(profile, 'hero-portraits') })
+  const champions = championCatalog({ diskCache: join(profile, 'champion-catalog-cache.json') })
+
+  /** Reaches every open window. */
+  function push<S extends keyof Pushes>(subscription: S, payload: Pushes[S]): void {
+    for (const window of shell.windows) window.push(subscription, payload)
+  }
+  const announcePolicySaved: AnnouncePolicySaved = (accountId, policy, value) =>
+    push('onPolicySaved', { accountId, policy, value })
+  /** Everything that could give an account work looks again. */
+  function wakeRoutine(accountId: number, pid: number | null = null): void {
+    runRewardChecks()
+    routine.chain(accountId, pid)
+  }
 
   if (!installed) copyLegacyState(artifacts, profile, mode.demo)
-  const settings = openSettingsStores(durablePath)
-  const campaignTeams = new CampaignTeams({
+  const settings = openSettings({
+    durablePath,
     bindings,
-    store: settings.campaignTeam,
-    readSnapshot: async (pid, port) =>
+    readRoster: async (pid, port) =>
       demo ? demo.demoRosterSnapshot(pid) : fetchSnapshot(pid, port as number, 'roster'),
+    championCatalog: champions,
+    announce: announcePolicySaved,
+    chooseFile,
+    scheduleQuestRewardsCheck,
+    schedulePlaytimeRewardsCheck,
+    demo: mode.demo,
   })
   const squadGear = openSquadGear({
     durablePath,
     store,
     bindings,
     authorize,
-    readRoster: async request => (await campaignTeams.read(request)).roster,
-    selectedTags: accountId => settings.liveArena.settings(accountId).selectedTags,
+    settings,
     chooseFile,
     enginePath: exe,
     demo: mode.demo,
   })
+  const pictures = openPictures({ ...mode, profile, bindings, chooseFile })
+  const status = openStatus({ ...mode, exe, bindings, actions, demonLord: settings.demonLord, wakeRoutine })
 
   const attachChecks = createAttachChecks({
     demo: mode.demo,
@@ -107,19 +121,10 @@ export function buildServices({ shell, mode, profile, demo }: CoreOptions) {
     liveArena: null,
     autoStart,
     runRewardChecks,
-    dailyKeyUsage: new DailyKeyUsage(settings.dailyKeyUsage),
-    dailyLiveArenaWins: new DailyLiveArenaWins(settings.liveArena),
-    resources: new ResourceTracker(settings.resourceHistory),
-    profiles,
+    ...settings.history,
+    profiles: pictures.profiles,
     syncStartupSquadGear: squadGear.syncStartupSquadGear,
   })
-
-  /** Reaches every open window. */
-  function push<S extends keyof Pushes>(subscription: S, payload: Pushes[S]): void {
-    for (const window of shell.windows) window.push(subscription, payload)
-  }
-  const announcePolicySaved: AnnouncePolicySaved = (accountId, policy, value) =>
-    push('onPolicySaved', { accountId, policy, value })
 
   return {
     shell,
@@ -127,14 +132,10 @@ export function buildServices({ shell, mode, profile, demo }: CoreOptions) {
     exe,
     store,
     authorize,
-    bindings,
-    artwork,
-    profiles,
-    portraits,
     settings,
-    campaignTeams,
-    copies: new ClassicArenaCopy({ stores: settings, bindings, teams: campaignTeams, announce: announcePolicySaved }),
     squadGear,
+    pictures,
+    status,
     attachChecks,
     tabs,
     scan,
@@ -147,14 +148,9 @@ export function buildServices({ shell, mode, profile, demo }: CoreOptions) {
       authorize: authorizeDailyPolicyRequest,
       showWarning: (window, box) => shell.showWarning(window, box),
     }),
-    champions: championCatalog({ diskCache: join(profile, 'champion-catalog-cache.json') }),
+    champions,
     updates: new PackagedUpdates({ shell, mode, profile, publish: status => push('onDesktopUpdateChanged', status) }),
-    chooseFile,
     announcePolicySaved,
-    /** Everything that could give an account work looks again. */
-    wakeRoutine(accountId: number, pid: number | null = null): void {
-      runRewardChecks()
-      routine.chain(accountId, pid)
-    },
+    wakeRoutine,
   }
 }

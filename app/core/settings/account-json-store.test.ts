@@ -99,12 +99,12 @@ test('an older record reads in its new form and stays as it is until the next sa
 test('an update changes the members that it names, and nothing over a file that cannot be read', () => {
   const updateRefusal = 'Invalid mill update.'
   const store = new PartialSettingsStore(root, { ...rules, update: partOf(policy), updateRefusal })
-  assert.deepEqual(store.save(7, { enabled: true }), { enabled: true, limit: 3 })
-  assert.deepEqual(store.save(7, { limit: 9 }), { enabled: true, limit: 9 })
+  assert.deepEqual(store.update(7, { enabled: true }), { enabled: true, limit: 3 })
+  assert.deepEqual(store.update(7, { limit: 9 }), { enabled: true, limit: 9 })
   for (const update of [{}, { limit: 10 }, { limit: undefined }, { more: 1 }, [], null])
-    assert.throws(() => store.save(7, update), { message: updateRefusal })
+    assert.throws(() => store.update(7, update), { message: updateRefusal })
   put('7.settings.json', '{')
-  assert.throws(() => store.save(7, { enabled: true }), SyntaxError)
+  assert.throws(() => store.update(7, { enabled: true }), SyntaxError)
   assert.equal(text('7.settings.json'), '{')
 })
 

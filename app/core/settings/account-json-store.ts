@@ -31,8 +31,10 @@ export interface StampRule {
 }
 
 /**
- * One small JSON file for each account. Reading never creates, repairs or replaces a file; a damaged one fails for its
- * own account until it is mended. Values are frozen and shared inside the core.
+ * One small JSON file for each account. Reading never creates, repairs or replaces it; a damaged one fails for its own
+ * account until it is mended. The one thing that a read may write is the engine's copy of the settings, in the stores
+ * that keep one: the engine goes by the copy alone, so it has to be current whenever work starts from the settings.
+ * Values are frozen and shared inside the core.
  */
 export class AccountJsonStore<T, None = T> {
   readonly root: string

@@ -101,8 +101,10 @@ const crypt = { cryptId: 501, difficultyId: 2, stageNumber: 21, dailyKeyLimit: 1
 const automatic = { ...crypt, difficultyId: 0, stageNumber: 0 }
 const potion = { outputId: 143, ingredientReserve: 0, silverReserve: 0 }
 
+type Save = (accountId: number, value: unknown) => object
+
 const saves: [
-  new (root: string) => { save: (accountId: number, value: unknown) => object },
+  new (root: string) => { save: Save; update?: Save },
   refusal: string,
   { good: object[]; bad: unknown[] },
 ][] = [
@@ -198,14 +200,15 @@ const saves: [
 for (const [Store, refusal, { good, bad }] of saves)
   test(`${Store.name} keeps sound settings and refuses the others`, () => {
     const store = new Store(root)
-    for (const value of good) assert.partialDeepStrictEqual(store.save(7, value), value)
+    const save = (value: unknown) => (store.update ? store.update(7, value) : store.save(7, value))
+    for (const value of good) assert.partialDeepStrictEqual(save(value), value)
     const kept = text('7.settings.json')
-    for (const value of bad) assert.throws(() => store.save(7, value), { message: refusal }, JSON.stringify(value))
+    for (const value of bad) assert.throws(() => save(value), { message: refusal }, JSON.stringify(value))
     assert.equal(text('7.settings.json'), kept)
   })
 
 test('a change of one Cursed City setting writes the whole record', () => {
-  new CursedCityStore(root).save(7, { deadriseEnabled: false })
+  new CursedCityStore(root).update(7, { deadriseEnabled: false })
   const expected = { accountId: 7, ...cursedCityDefaults, deadriseEnabled: false }
   assert.equal(text('7.settings.json'), JSON.stringify(expected))
 })

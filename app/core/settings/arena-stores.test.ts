@@ -6,10 +6,8 @@ import { afterEach, beforeEach, test } from 'node:test'
 import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
-import { arenaRequests } from './arena-requests.ts'
 import { ClassicArenaStore } from './classic-arena.ts'
 import { LiveArenaStore } from './live-arena-store.ts'
-import { openSettingsStores } from './stores.ts'
 import { projectPolicy, TagArenaStore } from './tag-arena-store.ts'
 
 let root: string
@@ -30,15 +28,6 @@ test('Classic Arena rules are there only once they are saved, and then name cham
     avoidChampionIds: [120, 7],
     advancedPresetIds: [101, 115],
   })
-})
-
-test('a Classic Arena save tells every window how the rules read from now on', () => {
-  const news: unknown[] = []
-  const stores = openSettingsStores(name => join(root, name))
-  const { saveClassicArenaSettings: save } = arenaRequests(stores, (...told) => news.push(told))
-  assert.equal(save(7, { ...classicArenaDefaults, avoidChampionIds: [123] }), undefined)
-  assert.throws(() => save(7, { ...classicArenaDefaults, battleLimit: -1 }))
-  assert.deepEqual(news, [[7, 'classic-arena', { ...classicArenaDefaults, avoidChampionIds: [120] }]])
 })
 
 const { skipAfterLoss, opponentSkipHours, useExpiringInboxRefills, additionalInboxRefillsPerDay, ...firstRules } =

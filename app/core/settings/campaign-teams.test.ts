@@ -6,10 +6,10 @@ import { after, afterEach, mock, test } from 'node:test'
 import type { LegResult } from '../../shared/observation.ts'
 import type { RosterHeroObservation } from '../../shared/snapshot/roster.ts'
 import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
-import { campaignRequests } from './campaign-requests.ts'
-import { copyTeam } from './campaign-team-copy.ts'
-import { CampaignTeamStore } from './campaign-team-store.ts'
 import { CampaignTeams } from './campaign-teams.ts'
+import { copyTeam } from './copy/campaign-team-copy.ts'
+import { type SettingsRequestServices, settingsRequests } from './requests.ts'
+import { openSettingsStores } from './stores.ts'
 import { observeTestGame } from './test-observed-game.ts'
 
 mock.method(console, 'log', () => {})
@@ -19,7 +19,8 @@ await observed.observe()
 const { game, bindings, identity, client } = observed
 const accountId = 70_001
 const root = mkdtempSync(join(tmpdir(), 'corva-team-'))
-const store = new CampaignTeamStore(root)
+const stores = openSettingsStores(name => join(root, name))
+const store = stores.campaignTeam
 const file = store.file(accountId)
 
 let whileReading: () => unknown = () => {}
@@ -28,17 +29,16 @@ const teams = new CampaignTeams({
   bindings,
   store,
   now: () => Date.now() + now,
-  async readSnapshot(pid, port): Promise<LegResult> {
+  async readRoster(pid, port): Promise<LegResult> {
     const result = await fetchSnapshot(pid, port as number, 'roster')
     await whileReading()
     return result
   },
 })
-const requests = campaignRequests({
-  store,
-  teams,
+const requests = settingsRequests(stores, {
+  campaignTeams: teams,
   championCatalog: async () => ({ names: {}, rarity: {}, auras: {}, provenance: {} }),
-})
+} as SettingsRequestServices)
 const { Heroes: roster } = await requests.getRoster(identity())
 const idsOf = (heroes: RosterHeroObservation[]) => heroes.map(hero => hero.Id)
 const ready = idsOf(roster.filter(hero => !hero.InStorage))
@@ -47,6 +47,7 @@ const team = ready.slice(0, 4)
 const otherTeam = [...team].reverse()
 
 after(async () => {
+  stores.dailyPolicy.close()
   rmSync(root, { recursive: true })
   await observed.stop()
 })

@@ -14,10 +14,10 @@ export interface RosterTicket {
   roster: RosterReading
 }
 
-interface CampaignTeamsOptions {
+export interface CampaignTeamsOptions {
   bindings: ClientBindings
   store: CampaignTeamStore
-  readSnapshot: (pid: number, port: number | null) => Promise<LegResult>
+  readRoster: (pid: number, port: number | null) => Promise<LegResult>
   now?: () => number
 }
 
@@ -30,13 +30,13 @@ const CHANGED = 'CAMPAIGN_TEAM_UNAVAILABLE: The roster or client lifetime change
 export class CampaignTeams {
   readonly #bindings: ClientBindings
   readonly #store: CampaignTeamStore
-  readonly #readSnapshot: CampaignTeamsOptions['readSnapshot']
+  readonly #readRoster: CampaignTeamsOptions['readRoster']
   readonly #now: () => number
 
-  constructor({ bindings, store, readSnapshot, now = Date.now }: CampaignTeamsOptions) {
+  constructor({ bindings, store, readRoster, now = Date.now }: CampaignTeamsOptions) {
     this.#bindings = bindings
     this.#store = store
-    this.#readSnapshot = readSnapshot
+    this.#readRoster = readRoster
     this.#now = now
   }
 
@@ -45,7 +45,7 @@ export class CampaignTeams {
     const { identity, port, startedUtc } = binding
     if (!startedUtc) throw unavailable('The process lifetime is unknown.')
     const begunUtc = new Date(this.#now()).toISOString()
-    const result = await this.#readSnapshot(identity.pid, port)
+    const result = await this.#readRoster(identity.pid, port)
     this.assertFresh({ binding, capturedUtc: begunUtc })
     if (!result.ok) throw unavailable(`${result.code}: ${result.message}`)
     const { captured_utc: capturedUtc, state } = result.snapshot

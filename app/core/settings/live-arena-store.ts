@@ -1,10 +1,11 @@
 import type { DailyWinsTotal } from '../../shared/daily-counts.ts'
 import { type LiveArenaPolicy, liveArenaDefaults, liveArenaPolicy } from '../../shared/settings/live-arena.ts'
-import { fits, integerIn, isRecord, record, rule, string, where } from '../../shared/shape.ts'
+import { integerIn, isRecord, record, rule, string, where } from '../../shared/shape.ts'
 import { isCalendarDay } from '../../shared/time.ts'
 import { AccountJsonStore } from './account-json-store.ts'
 import { fromEarlierPolicy } from './live-arena-earlier.ts'
 import { validateSettings } from './live-arena-policy.ts'
+import { PartialSettingsStore } from './partial-settings-store.ts'
 import { validator } from './validator.ts'
 
 const dailyWinsTotal = record({
@@ -19,7 +20,7 @@ const policyUpdate = rule<Partial<LiveArenaPolicy>>('an update of the policy', v
 })
 
 /** How the Live Arena is fought, and how often it was won today. */
-export class LiveArenaStore extends AccountJsonStore<LiveArenaPolicy> {
+export class LiveArenaStore extends PartialSettingsStore<LiveArenaPolicy> {
   readonly #wins: AccountJsonStore<DailyWinsTotal, null>
 
   constructor(root: string) {
@@ -27,6 +28,8 @@ export class LiveArenaStore extends AccountJsonStore<LiveArenaPolicy> {
       defaults: liveArenaDefaults,
       migrate: fromEarlierPolicy,
       validate: validateSettings,
+      update: policyUpdate,
+      updateRefusal: 'Invalid Live Arena policy update.',
       unusable: (cause, accountId) => `LIVE_ARENA_POLICY_UNREADABLE: account ${accountId}: ${cause}`,
     })
     this.#wins = new AccountJsonStore(root, {
@@ -34,12 +37,6 @@ export class LiveArenaStore extends AccountJsonStore<LiveArenaPolicy> {
       defaults: null,
       validate: validator(dailyWinsTotal, 'Invalid Live Arena daily wins.'),
     })
-  }
-
-  /** Changes the members that are named, and leaves the others as they are. */
-  update(accountId: number, patch: unknown): LiveArenaPolicy {
-    if (!fits(policyUpdate, patch)) throw new Error('Invalid Live Arena policy update.')
-    return this.save(accountId, { ...this.settings(accountId), ...patch })
   }
 
   dailyWins(accountId: number): DailyWinsTotal | null {

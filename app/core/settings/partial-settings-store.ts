@@ -3,23 +3,23 @@ import { type AccountFileRules, AccountJsonStore } from './account-json-store.ts
 
 export interface PartialSettingsRules<T> extends AccountFileRules<T> {
   update: Shape<Partial<T>>
-  /** What is said of a save that is no such update. */
+  /** What is said of any other value. */
   updateRefusal: string
 }
 
-/** Settings of which a save names only the members that change; the others stay as the account has them. */
+/** Settings of which an update names only the members that change; the others stay as the account has them. */
 export class PartialSettingsStore<T extends object> extends AccountJsonStore<T> {
-  readonly #update: Shape<Partial<T>>
+  readonly #updateShape: Shape<Partial<T>>
   readonly #updateRefusal: string
 
   constructor(root: string, { update, updateRefusal, ...rules }: PartialSettingsRules<T>) {
     super(root, rules)
-    this.#update = update
+    this.#updateShape = update
     this.#updateRefusal = updateRefusal
   }
 
-  override save(accountId: number, update: unknown): T {
-    if (!fits(this.#update, update)) throw new Error(this.#updateRefusal)
-    return super.save(accountId, { ...this.settings(accountId), ...update })
+  update(accountId: number, update: unknown): T {
+    if (!fits(this.#updateShape, update)) throw new Error(this.#updateRefusal)
+    return this.save(accountId, { ...this.settings(accountId), ...update })
   }
 }

@@ -5,11 +5,10 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
 import type { ArenaMode } from '../../shared/requests.ts'
 import { RUN_ORDER_AREAS } from '../../shared/run-order.ts'
+import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import type { AppWindow, Sender } from '../../shell/platform.ts'
-import { gearSellRequests } from './gear-sell-requests.ts'
-import { rewardRequests } from './reward-requests.ts'
-import { routineSettingsRequests } from './routine-requests.ts'
-import { closeSettingsStores, openSettingsStores, type SettingsStores } from './stores.ts'
+import { type SettingsRequestServices, settingsRequests } from './requests.ts'
+import { openSettingsStores, type SettingsStores } from './stores.ts'
 
 let profile: string
 let stores: SettingsStores
@@ -21,15 +20,26 @@ beforeEach(() => {
   news = []
 })
 afterEach(() => {
-  closeSettingsStores(stores)
+  stores.dailyPolicy.close()
   rmSync(profile, { recursive: true })
 })
 
-const announce = (...announcement: unknown[]) => news.push(announcement)
+const requestsWith = (services: Partial<SettingsRequestServices>) =>
+  settingsRequests(stores, {
+    demo: false,
+    announce: (...announcement: unknown[]) => news.push(announcement),
+    ...services,
+  } as SettingsRequestServices)
+
+test('a Classic Arena save tells every window how the rules read from now on', () => {
+  const { saveClassicArenaSettings: save } = requestsWith({})
+  assert.equal(save(7, { ...classicArenaDefaults, avoidChampionIds: [123] }), undefined)
+  assert.throws(() => save(7, { ...classicArenaDefaults, battleLimit: -1 }))
+  assert.deepEqual(news, [[7, 'classic-arena', { ...classicArenaDefaults, avoidChampionIds: [120] }]])
+})
 
 test('a weekly reward switch is announced under the name of its arena, a refused one not at all', () => {
-  const requests = rewardRequests(stores, {
-    announce,
+  const requests = requestsWith({
     scheduleQuestRewardsCheck: () => news.push('quest rewards'),
     schedulePlaytimeRewardsCheck: () => news.push('hourly gifts'),
   })
@@ -45,7 +55,7 @@ test('a weekly reward switch is announced under the name of its arena, a refused
 })
 
 test('a Run order that the window kept is taken by its own mode, once', () => {
-  const live = routineSettingsRequests(stores, false)
+  const live = requestsWith({})
   const plan = { order: [...RUN_ORDER_AREAS].reverse(), enabled: {} }
   assert.throws(() => live.importRunOrder('yes' as never, 7, plan), { message: 'Invalid Run Order mode.' })
   live.importRunOrder(true, 7, plan)
@@ -64,7 +74,7 @@ test('a sell setup comes from the file that the operator chooses', async () => {
     assert.equal(owner, window)
     return answers.shift() ?? null
   }
-  const { chooseGearSellFile } = gearSellRequests(stores, { announce, chooseFile })
+  const { chooseGearSellFile } = requestsWith({ chooseFile })
   const choose = () => chooseGearSellFile({ window } as Sender, 7)
   assert.deepEqual(await choose(), { canceled: true, settings: stores.gearSell.settings(7) })
   assert.deepEqual(news, [])

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import { AccountJsonStore } from './account-json-store.ts'
-import { closeSettingsStores, openSettingsStores } from './stores.ts'
+import { openSettingsStores } from './stores.ts'
 
 const ACCOUNT = 7
 const ROUNDS = 200
@@ -40,7 +40,7 @@ export async function bench() {
     dailyPolicy.settings(ACCOUNT)
   }
   const ratio = quickest(readAll) / quickest(askFileSystem)
-  closeSettingsStores(stores)
+  dailyPolicy.close()
   rmSync(profile, { recursive: true })
   return [{ name: `All settings of an account, in status calls of its ${files.length} files`, ratio, atMost: 1.5 }]
 }

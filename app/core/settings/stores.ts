@@ -13,12 +13,11 @@ import { IronTwinsStore } from './iron-twins-store.ts'
 import { LiveArenaStore } from './live-arena-store.ts'
 import { PlaytimeRewardsStore } from './playtime-rewards-store.ts'
 import { QuestRewardsStore } from './quest-rewards-store.ts'
-import { ResourceHistoryStore } from './resource-history.ts'
 import { AccountRewardSettingsStore } from './reward-settings-store.ts'
 import { RunOrderStore } from './run-order-store.ts'
 import { TagArenaStore } from './tag-arena-store.ts'
 
-/** Every store of settings and of what the accounts did, each at the path that `durablePath` gives its name. */
+/** Every store of settings, each at the path that `durablePath` gives its name. */
 export function openSettingsStores(durablePath: (name: string) => string) {
   return {
     classicArena: new ClassicArenaStore(durablePath('classic-arena')),
@@ -42,14 +41,7 @@ export function openSettingsStores(durablePath: (name: string) => string) {
     dailyPolicy: new DailyPolicyStore(durablePath('daily-policy.sqlite')),
     campaignTeam: new CampaignTeamStore(durablePath('campaign-team')),
     runOrder: new RunOrderStore(durablePath('run-order')),
-    resourceHistory: new ResourceHistoryStore(durablePath('resource-history.sqlite')),
-    dailyKeyUsage: new ResourceHistoryStore(durablePath('daily-key-usage.sqlite')),
   }
 }
 
 export type SettingsStores = ReturnType<typeof openSettingsStores>
-
-/** Only the databases hold anything open. */
-export function closeSettingsStores({ dailyPolicy, resourceHistory, dailyKeyUsage }: SettingsStores): void {
-  for (const database of [dailyPolicy, resourceHistory, dailyKeyUsage]) database.close()
-}

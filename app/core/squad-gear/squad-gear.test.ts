@@ -6,10 +6,13 @@ import { after, afterEach, beforeEach, mock, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Departure } from '../../../simulator/scenario.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { RosterReading } from '../../shared/snapshot/roster.ts'
+import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import type { OpenFileDialog, Sender } from '../../shell/platform.ts'
 import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
+import { CampaignTeamStore } from '../settings/campaign-team-store.ts'
+import { CampaignTeams } from '../settings/campaign-teams.ts'
+import { LiveArenaStore } from '../settings/live-arena-store.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
 import { observedAccount } from './observed-account.ts'
 import { openSquadGear } from './squad-gear.ts'
@@ -20,6 +23,11 @@ mock.method(console, 'log', () => {})
 const observed = await observeTestGame({ clients: 2, champions: 200 })
 await observed.observe()
 const { game, client, bindings, store } = observed
+const campaignTeams = new CampaignTeams({
+  bindings,
+  store: new CampaignTeamStore('none'),
+  readRoster: (pid, port) => fetchSnapshot(pid, port as number, 'roster'),
+})
 const accountId = 70_001
 const nothing = { teamId: null, squadId: null, liveScope: 'tags' } as const
 
@@ -42,19 +50,15 @@ afterEach(() => {
 })
 after(observed.stop)
 
-async function readRoster({ pid }: AccountIdentity): Promise<RosterReading> {
-  const result = await fetchSnapshot(pid, client(pid).port as number, 'roster')
-  return (result.ok && result.snapshot.state.Roster) || assert.fail('no roster')
-}
-
 function openGear(demo = false) {
+  const liveArena = new LiveArenaStore(join(root, 'live-arena'))
+  liveArena.save(accountId, { ...liveArenaDefaults, selectedTags: [100, 300] })
   return openSquadGear({
     durablePath: name => join(root, name),
     store,
     bindings,
     authorize: request => bindings.admit(request).identity,
-    readRoster,
-    selectedTags: () => [100, 300],
+    settings: { campaignTeams, liveArena },
     chooseFile: async dialog => {
       dialogs.push(dialog)
       return chosenFile
@@ -91,7 +95,7 @@ test('an area shows the teams of the game, and says why it cannot', async () => 
 })
 
 test('the Live Arena shows the champions with the tags of its draft', async () => {
-  const { Heroes } = await readRoster(account)
+  const { Heroes } = (await campaignTeams.read(account)).roster
   const tagged = Heroes.filter(hero => !hero.InStorage && [100, 300].includes(hero.Marker)).map(hero => hero.Id)
   assert.ok(tagged.length > 0)
   const { liveTagHeroIds } = await gear.requests.getSquadGearArea(account, 'live-arena')

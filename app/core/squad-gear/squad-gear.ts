@@ -1,8 +1,8 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { RosterReading } from '../../shared/snapshot/roster.ts'
 import type { Shell } from '../../shell/platform.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
 import type { ObservationStore } from '../observation/observation.ts'
+import type { Settings } from '../settings/settings.ts'
 import { createActionSquads } from './action-squads.ts'
 import { squadGearAccount } from './observed-account.ts'
 import { squadGearRequests } from './requests.ts'
@@ -17,9 +17,7 @@ interface SquadGearOptions {
   bindings: ClientBindings
   /** The identity gate. */
   authorize: (request: unknown) => AccountIdentity
-  readRoster: (request: AccountIdentity) => Promise<RosterReading>
-  /** The tags of the champions that an account's Live Arena draft may pick. */
-  selectedTags: (accountId: number) => readonly number[]
+  settings: Pick<Settings, 'campaignTeams' | 'liveArena'>
   chooseFile: Shell['chooseFile']
   enginePath: string
   demo: boolean
@@ -27,18 +25,22 @@ interface SquadGearOptions {
 
 /** Everything about gear squads, wired together. */
 export function openSquadGear(options: SquadGearOptions) {
-  const { durablePath, store, authorize, selectedTags, demo } = options
+  const { durablePath, store, authorize, settings, demo } = options
   const { clients } = store
   const root = durablePath('squad-gear')
   // A demo must not show the squads of real accounts.
   const catalog = new SquadGearStore(root, demo ? { roaming: root, local: root } : undefined)
   const areas = new SquadGearAreas(durablePath('squad-gear-areas'))
-  const workflow = createSquadGearWorkflow({ ...options, catalog, areas })
+  /** Those of the champions that the account's Live Arena draft may pick. */
+  const selectedTags = (accountId: number) => settings.liveArena.settings(accountId).selectedTags
+  const readRoster = async (request: AccountIdentity) => (await settings.campaignTeams.read(request)).roster
+  const workflow = createSquadGearWorkflow({ ...options, readRoster, selectedTags, catalog, areas })
   return {
     squadGearAccount: (accountId: unknown) => squadGearAccount(accountId, clients, authorize),
     syncStartupSquadGear: createStartupImports({ store, catalog, authorize, demo }),
     /** For whoever sends actions to the engine. */
     actionSquads: createActionSquads({ catalog, areas, selectedTags }),
     requests: squadGearRequests({ ...options, clients, catalog, areas, workflow }),
+    stop() {},
   }
 }

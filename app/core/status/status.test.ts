@@ -11,7 +11,7 @@ import { createAreaStatusClientSearch } from './area-status-client.ts'
 import { readCursedCityStatus, validateCursedCityStatus } from './cursed-city-status.ts'
 import { demoStatus } from './grim-forest-demo.ts'
 import { GrimForestStatusService, validateStatus } from './grim-forest-status.ts'
-import { statusRequests } from './requests.ts'
+import { openStatus } from './status.ts'
 
 mock.method(console, 'log', () => {})
 
@@ -31,7 +31,7 @@ const services = {
   demonLord,
   wakeRoutine: (...who: number[]) => woken.push(who),
 }
-const requests = statusRequests(services)
+const { requests } = openStatus(services)
 const find = createAreaStatusClientSearch(bindings, actions)
 
 after(async () => {
@@ -233,7 +233,7 @@ test('a settlement changes when a run of the action has ended for the account on
 
 test('the operator’s word on low damage goes to the engine, and only when no run could cross it', async () => {
   const review = (difficulty: number, changes = {}) =>
-    statusRequests({ ...services, ...changes }).reviewDemonLordHold(identity(), difficulty)
+    openStatus({ ...services, ...changes }).requests.reviewDemonLordHold(identity(), difficulty)
   await assert.rejects(review(6), { message: 'Invalid Demon Lord difficulty.' })
   await assert.rejects(review(5, { demo: true }), {
     message: 'Demon Lord low-damage acknowledgement is unavailable in demo mode.',

@@ -1,8 +1,8 @@
-import type { PolicyName } from '../../shared/requests.ts'
-import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
-import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
-import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
-import type { SettingsStores } from './stores.ts'
+import type { PolicyName } from '../../../shared/requests.ts'
+import { classicArenaDefaults } from '../../../shared/settings/classic-arena.ts'
+import { liveArenaDefaults } from '../../../shared/settings/live-arena.ts'
+import { tagArenaDefaults } from '../../../shared/settings/tag-arena.ts'
+import type { SettingsStores } from '../stores.ts'
 
 /** One store's part in a copy between accounts. What neither list of members names stays as the destination has it. */
 export interface PolicyOwner<T = unknown> {

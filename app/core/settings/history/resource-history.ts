@@ -1,9 +1,9 @@
-import type { CodedMessage } from '../../shared/observation.ts'
-import type { ResourceDayRow, ResourceDaySummary, ResourceMonthRow } from '../../shared/resource-history.ts'
-import { fits, integerIn, list, matching, record } from '../../shared/shape.ts'
-import { isCalendarDay } from '../../shared/time.ts'
-import { HeldDatabase, type Prepare } from '../files/held-database.ts'
-import { isAccountId } from './account-files.ts'
+import type { CodedMessage } from '../../../shared/observation.ts'
+import type { ResourceDayRow, ResourceDaySummary, ResourceMonthRow } from '../../../shared/resource-history.ts'
+import { fits, integerIn, list, matching, record } from '../../../shared/shape.ts'
+import { isCalendarDay } from '../../../shared/time.ts'
+import { HeldDatabase, type Prepare } from '../../files/held-database.ts'
+import { isAccountId } from '../account-files.ts'
 
 const dayText = matching(/^\d{4}-\d{2}-\d{2}$/)
 const monthText = matching(/^\d{4}-(0[1-9]|1[0-2])$/)

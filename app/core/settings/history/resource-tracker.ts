@@ -1,8 +1,8 @@
-import { messageOf } from '../../shared/message-of.ts'
-import type { ResourceDayRow } from '../../shared/resource-history.ts'
-import { resource } from '../../shared/resources.ts'
-import type { ResourceBalance, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
-import { instantOf } from '../../shared/time.ts'
+import { messageOf } from '../../../shared/message-of.ts'
+import type { ResourceDayRow } from '../../../shared/resource-history.ts'
+import { resource } from '../../../shared/resources.ts'
+import type { ResourceBalance, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
+import { instantOf } from '../../../shared/time.ts'
 import type { ResourceHistoryStore } from './resource-history.ts'
 
 /** Longer without a sample, and nobody knows on which day a change happened. */

@@ -1,6 +1,6 @@
-import type { AccountIdentity } from '../../shared/observation.ts'
-import type { CopyRequest } from '../../shared/settings-copy.ts'
-import type { Sender } from '../../shell/platform.ts'
+import type { AccountIdentity } from '../../../shared/observation.ts'
+import type { CopyRequest } from '../../../shared/settings-copy.ts'
+import type { Sender } from '../../../shell/platform.ts'
 import type { ClassicArenaCopy } from './classic-arena-copy.ts'
 
 /** The window's requests to copy settings from one account to another. */

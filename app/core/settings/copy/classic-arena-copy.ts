@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import { messageOf } from '../../shared/message-of.ts'
-import type { AccountIdentity } from '../../shared/observation.ts'
-import type { AnnouncePolicySaved } from '../../shared/requests.ts'
-import type { ClassicArenaPolicy } from '../../shared/settings/classic-arena.ts'
+import { messageOf } from '../../../shared/message-of.ts'
+import type { AccountIdentity } from '../../../shared/observation.ts'
+import type { AnnouncePolicySaved } from '../../../shared/requests.ts'
+import type { ClassicArenaPolicy } from '../../../shared/settings/classic-arena.ts'
 import {
   type CopyApplyResult,
   type CopyPreview,
@@ -11,12 +11,12 @@ import {
   type CopyWriteResult,
   copyInclusions,
   copyScope,
-} from '../../shared/settings-copy.ts'
-import { anything, fits, record } from '../../shared/shape.ts'
-import type { ClientBindings } from '../observation/client-binding.ts'
-import { type CampaignTeams, ROSTER_MARKS, type RosterTicket } from './campaign-teams.ts'
+} from '../../../shared/settings-copy.ts'
+import { anything, fits, record } from '../../../shared/shape.ts'
+import type { ClientBindings } from '../../observation/client-binding.ts'
+import { type CampaignTeams, ROSTER_MARKS, type RosterTicket } from '../campaign-teams.ts'
+import type { SettingsStores } from '../stores.ts'
 import { type Both, type CopySection, reviewCopy } from './copy-review.ts'
-import type { SettingsStores } from './stores.ts'
 
 const TTL_MS = 5 * 60_000
 const MAX_PREVIEWS = 64
@@ -25,7 +25,7 @@ const STALE = 'COPY_STALE: Account or policy changed. Refresh the preview before
 interface ClassicArenaCopyOptions {
   stores: SettingsStores
   bindings: ClientBindings
-  teams: CampaignTeams
+  campaignTeams: CampaignTeams
   announce: AnnouncePolicySaved
   now?: () => number
 }
@@ -56,9 +56,9 @@ export class ClassicArenaCopy {
   }
 
   async previewFresh(pageId: string, source: unknown, destination: unknown, request?: unknown): Promise<CopyPreview> {
-    const { stores, bindings, teams } = this.#options
+    const { stores, bindings, campaignTeams } = this.#options
     const wanted = validateCopyRequest(request)
-    const rosters = wanted.include.assignments ? await teams.pair(source, destination) : null
+    const rosters = wanted.include.assignments ? await campaignTeams.pair(source, destination) : null
     const identities: Both<AccountIdentity> = [bindings.admit(source).identity, bindings.admit(destination).identity]
     const accountIds: Both<number> = [identities[0].accountId, identities[1].accountId]
     if (accountIds[0] === accountIds[1]) throw new Error('Choose a different source account.')
@@ -78,7 +78,7 @@ export class ClassicArenaCopy {
 
   async applyFresh(pageId: string, token: string, source: unknown, destination: unknown): Promise<CopyApplyResult> {
     const takesChampions = this.#find(pageId, token).rosters !== null
-    const rosters = takesChampions ? await this.#options.teams.pair(source, destination) : null
+    const rosters = takesChampions ? await this.#options.campaignTeams.pair(source, destination) : null
     const preview = this.#find(pageId, token)
     if (!this.#stillHolds(preview, [source, destination], rosters)) {
       this.#previews.delete(token)

@@ -1,0 +1,38 @@
+import type { ClientBindings } from '../observation/client-binding.ts'
+import { CampaignTeams, type CampaignTeamsOptions } from './campaign-teams.ts'
+import { ClassicArenaCopy } from './copy/classic-arena-copy.ts'
+import { copyRequests } from './copy/requests.ts'
+import { openHistory } from './history/history.ts'
+import { type SettingsRequestServices, settingsRequests } from './requests.ts'
+import { openSettingsStores } from './stores.ts'
+
+export interface SettingsOptions extends Omit<SettingsRequestServices, 'campaignTeams'> {
+  durablePath: (name: string) => string
+  bindings: ClientBindings
+  readRoster: CampaignTeamsOptions['readRoster']
+}
+
+export type Settings = ReturnType<typeof openSettings>
+
+/** Everything that is kept of accounts: their settings, and what came in and went out. */
+export function openSettings(options: SettingsOptions) {
+  const { durablePath, bindings, readRoster, announce } = options
+  const stores = openSettingsStores(durablePath)
+  const campaignTeams = new CampaignTeams({ bindings, store: stores.campaignTeam, readRoster })
+  const history = openHistory(durablePath, stores.liveArena)
+  const copies = new ClassicArenaCopy({ stores, bindings, campaignTeams, announce })
+  return {
+    ...stores,
+    campaignTeams,
+    history,
+    requests: {
+      ...settingsRequests(stores, { ...options, campaignTeams }),
+      ...history.requests,
+      ...copyRequests(copies),
+    },
+    stop() {
+      stores.dailyPolicy.close()
+      history.stop()
+    },
+  }
+}
