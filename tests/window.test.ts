@@ -118,6 +118,32 @@ suite('The window', { concurrency: 4 }, () => {
     await page.getByRole('region', { name: 'Dungeons & keeps settings' }).waitFor()
   })
 
+  test('An editor that could not be fetched is there after "Try again"', async t => {
+    const { page, button } = await open(t)
+    const unit = '**/forge-editor*.js'
+    await page.route(unit, route => route.abort())
+    await button(/Forge/).click()
+    const alert = page.getByRole('alert').filter({ hasText: 'Forge settings could not be shown.' })
+    await alert.waitFor()
+    await page.unroute(unit)
+    await alert.getByRole('button', { name: 'Try again' }).click()
+    await alert.waitFor({ state: 'detached' })
+    await button(/Forge/).click()
+    await assertFocused(button('Close Forge'))
+  })
+
+  test('A fault ends with the account that caused it', async t => {
+    const [faulty, ...others] = sampleClients()
+    const account = faulty?.result?.ok ? faulty.result.snapshot.state.Account : null
+    Object.assign(account ?? {}, { Energy: { not: 'a number' } })
+    const { page, button } = await open(t, {}, new PlayedCore(faulty ? [faulty, ...others] : []))
+    await button(/Dungeons & keeps/).click()
+    const alert = page.getByRole('alert').filter({ hasText: 'Dungeons & keeps settings could not be shown.' })
+    await alert.waitFor()
+    await page.getByRole('tab', { name: 'Rowan' }).click()
+    await alert.waitFor({ state: 'detached' })
+  })
+
   test('A failing bridge shows its warning, keeps the last picture and recovers', async t => {
     const { page, core } = await open(t)
     await page.getByRole('tab', { name: 'Aster' }).waitFor()

@@ -1,4 +1,5 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { useKeyed } from './keyed.ts'
 import type { Client } from './workspace-mirror.ts'
 
 /** The name under which the window keeps what belongs to one account on one client. */
@@ -10,4 +11,9 @@ export function accountIdentityKey({ pid, sessionId, accountId }: AccountIdentit
 export function selectedAccountKey(client: Client | null): string {
   if (!client) return 'none'
   return client.identity ? accountIdentityKey(client.identity) : `${client.pid}:${client.sessionId}:unknown`
+}
+
+/** The same object for as long as it names the same account, however often the caller makes a new one. */
+export function useSameIdentity(identity: AccountIdentity | null): AccountIdentity | null {
+  return useKeyed(identity ? accountIdentityKey(identity) : 'none', () => identity)
 }

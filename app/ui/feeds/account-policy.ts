@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import type { PolicyName } from '../../shared/requests.ts'
 import { AccountRecord, type RecordSource, type RecordState } from './account-record.ts'
 import { useKeyed, useLatest } from './keyed.ts'
+import { useListenable } from './listenable.ts'
 
 export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, Patch> {
   /** Absent while no account is known */
@@ -40,7 +41,7 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
     if (accountId != null) return window.api.onPolicySaved(record.adoptAnnouncement)
   }, [record, accountId])
 
-  const state = useSyncExternalStore(record.subscribe, () => record.state)
+  const state = useListenable(record)
   const update = useCallback(async (patch: Patch) => latest.current.open && record.update(patch), [record, latest])
   const reload = useCallback(() => setReading(count => count + 1), [])
   return { ...state, update, reload }

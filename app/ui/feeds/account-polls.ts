@@ -1,7 +1,8 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import { accountIdentityKey } from './account-identity.ts'
+import { accountIdentityKey, useSameIdentity } from './account-identity.ts'
 import { keepEqual } from './keep-equal.ts'
+import { Listenable } from './listenable.ts'
 import { Poll } from './poll.ts'
 
 /** What is known of something that is read again and again: the last good status stays beside a later error. */
@@ -13,8 +14,7 @@ export interface Reading<Status> {
 const UNREAD: Reading<never> = { status: null, error: null }
 
 interface Entry<Status> {
-  reading: Reading<Status>
-  listeners: Set<() => void>
+  reading: Listenable<Reading<Status>>
   poll: Poll<Status>
 }
 
@@ -32,15 +32,15 @@ export class AccountPolls<Status> {
 
   /** The same object until something changes. */
   readingOf(identity: AccountIdentity | null): Reading<Status> {
-    return this.#entryOf(identity)?.reading ?? UNREAD
+    return this.#entryOf(identity)?.reading.state ?? UNREAD
   }
 
   follow(identity: AccountIdentity, listener: () => void): () => void {
     const entry = this.#entryOf(identity) ?? this.#open(identity)
-    entry.listeners.add(listener)
+    const leave = entry.reading.subscribe(listener)
     return () => {
-      entry.listeners.delete(listener)
-      if (entry.listeners.size > 0) return
+      leave()
+      if (entry.reading.hasListeners) return
       entry.poll.stop()
       if (this.#entryOf(identity) === entry) this.#entries.delete(accountIdentityKey(identity))
     }
@@ -50,7 +50,7 @@ export class AccountPolls<Status> {
   push(identity: AccountIdentity, status: Status): void {
     const entry = this.#entryOf(identity)
     entry?.poll.outdate()
-    if (entry) this.#adopt(entry, { status, error: null })
+    if (entry) adopt(entry.reading, { status, error: null })
   }
 
   /** Reads at once. With `afresh`, a read under way began too early to count. */
@@ -65,33 +65,29 @@ export class AccountPolls<Status> {
   }
 
   #open(identity: AccountIdentity): Entry<Status> {
-    const entry: Entry<Status> = {
-      reading: UNREAD,
-      listeners: new Set(),
-      poll: new Poll({
-        read: () => this.#read(identity),
-        adopt: status => this.#adopt(entry, { status, error: null }),
-        fail: error => this.#adopt(entry, { status: entry.reading.status, error }),
-        every: this.#every,
-      }),
-    }
+    const reading = new Listenable<Reading<Status>>(UNREAD)
+    const poll = new Poll({
+      read: () => this.#read(identity),
+      adopt: status => adopt(reading, { status, error: null }),
+      fail: error => adopt(reading, { status: reading.state.status, error }),
+      every: this.#every,
+    })
+    const entry = { reading, poll }
     this.#entries.set(accountIdentityKey(identity), entry)
     return entry
   }
+}
 
-  #adopt(entry: Entry<Status>, reading: Reading<Status>): void {
-    const next = keepEqual(entry.reading, reading)
-    if (next === entry.reading) return
-    entry.reading = next
-    for (const listener of entry.listeners) listener()
-  }
+function adopt<Status>(known: Listenable<Reading<Status>>, reading: Reading<Status>): void {
+  known.renew(keepEqual(known.state, reading))
 }
 
 /** What the account’s poll tells, for as long as the view is shown. Nothing is read without an account. */
 export function useAccountPoll<Status>(polls: AccountPolls<Status>, identity: AccountIdentity | null): Reading<Status> {
+  const account = useSameIdentity(identity)
   const subscribe = useCallback(
-    (listener: () => void) => (identity ? polls.follow(identity, listener) : () => {}),
-    [polls, identity],
+    (listener: () => void) => (account ? polls.follow(account, listener) : () => {}),
+    [polls, account],
   )
-  return useSyncExternalStore(subscribe, () => polls.readingOf(identity))
+  return useSyncExternalStore(subscribe, () => polls.readingOf(account))
 }

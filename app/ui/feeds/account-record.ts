@@ -1,6 +1,7 @@
 import { messageOf } from '../../shared/message-of.ts'
 import type { PolicyName, PolicySavedAnnouncement } from '../../shared/requests.ts'
 import { isNotAvailable } from './bridge.ts'
+import { Listenable } from './listenable.ts'
 
 export interface RecordState<Value> {
   /** Null until it was read. After a failed save the last good value stays. */
@@ -24,33 +25,26 @@ export interface RecordSource<Value, Patch> {
  * One settings record of one account, read once and then kept in step with every other view of it. What the core
  * announces is newer than whatever was asked for before.
  */
-export class AccountRecord<Value, Patch> {
-  state: RecordState<Value> = { value: null, error: null, busy: false }
-
+export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> {
   readonly #accountId: number
   readonly #source: () => RecordSource<Value, Patch>
-  readonly #listeners = new Set<() => void>()
   #announcements = 0
 
   /** The source is asked for anew each time, so that its functions may change. */
   constructor(accountId: number, source: () => RecordSource<Value, Patch>) {
+    super({ value: null, error: null, busy: false })
     this.#accountId = accountId
     this.#source = source
-  }
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
   }
 
   async load(): Promise<void> {
     const overtaken = this.#watchAnnouncements()
     try {
       const value = await this.#source().load(this.#accountId)
-      if (!overtaken()) this.#renew({ value, error: null })
+      if (!overtaken()) this.#change({ value, error: null })
     } catch (failure) {
       // A record that this build does not keep stays unread.
-      if (!overtaken() && !isNotAvailable(failure)) this.#renew({ error: messageOf(failure) })
+      if (!overtaken() && !isNotAvailable(failure)) this.#change({ error: messageOf(failure) })
     }
   }
 
@@ -58,13 +52,13 @@ export class AccountRecord<Value, Patch> {
   async update(patch: Patch): Promise<boolean> {
     if (this.state.value === null || this.state.busy) return false
     const overtaken = this.#watchAnnouncements()
-    this.#renew({ busy: true, error: null })
+    this.#change({ busy: true, error: null })
     try {
       const value = await this.#source().save(this.#accountId, patch)
-      this.#renew(value === undefined || overtaken() ? { busy: false } : { busy: false, value })
+      this.#change(value === undefined || overtaken() ? { busy: false } : { busy: false, value })
       return true
     } catch (failure) {
-      this.#renew({ busy: false, error: messageOf(failure) })
+      this.#change({ busy: false, error: messageOf(failure) })
       return false
     }
   }
@@ -75,7 +69,7 @@ export class AccountRecord<Value, Patch> {
     const announced = source.notification ? source.notification(value) : (value as Value)
     if (announced === undefined) return
     this.#announcements++
-    this.#renew({ value: announced, error: null })
+    this.#change({ value: announced, error: null })
   }
 
   #watchAnnouncements(): () => boolean {
@@ -83,8 +77,7 @@ export class AccountRecord<Value, Patch> {
     return () => known !== this.#announcements
   }
 
-  #renew(change: Partial<RecordState<Value>>): void {
-    this.state = { ...this.state, ...change }
-    for (const listener of this.#listeners) listener()
+  #change(change: Partial<RecordState<Value>>): void {
+    this.renew({ ...this.state, ...change })
   }
 }

@@ -4,7 +4,7 @@ import type { ActionName } from '../../shared/actions.ts'
 import type { CursedCityStatus } from '../../shared/cursed-city-status.ts'
 import type { GrimForestStatus } from '../../shared/grim-forest-status.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import { accountIdentityKey } from './account-identity.ts'
+import { accountIdentityKey, useSameIdentity } from './account-identity.ts'
 import { AccountPolls, type Reading, useAccountPoll } from './account-polls.ts'
 
 export const AREA_STATUS_POLL_MS = 60_000
@@ -32,8 +32,9 @@ export function useAreaStatus<Status>(
   identity: AccountIdentity | null,
   runs: ActionRun[],
 ): Reading<Status> {
-  useRefreshAfter(polls, identity, identity ? lastSettlement(runs, actions, identity) : undefined)
-  const { status, error } = useAccountPoll(polls, identity)
+  const account = useSameIdentity(identity)
+  useRefreshAfter(polls, account, account ? lastSettlement(runs, actions, account) : undefined)
+  const { status, error } = useAccountPoll(polls, account)
   // What was read before a failure may have changed since.
   return { status: error === null ? status : null, error }
 }

@@ -1,5 +1,6 @@
 import { messageOf } from '../../shared/message-of.ts'
 import { isEqual } from './keep-equal.ts'
+import { Listenable } from './listenable.ts'
 
 export const AUTOSAVE_DELAY_MS = 600
 
@@ -23,11 +24,8 @@ export interface AutosaveOptions<Value> {
  * Saves what the operator edits, a moment after the last edit. Two copies are kept apart: answers and outside changes
  * renew the stored one and reach the edited one only where the operator did not edit.
  */
-export class Autosave<Value extends object> {
-  state: AutosaveState<Value> = { edited: null, progress: 'idle', error: null }
-
+export class Autosave<Value extends object> extends Listenable<AutosaveState<Value>> {
   readonly #options: AutosaveOptions<Value>
-  readonly #listeners = new Set<() => void>()
   #stored: Value | null = null
   /** On its way to the store */
   #sent: Value | null = null
@@ -36,19 +34,15 @@ export class Autosave<Value extends object> {
   #settled: 'idle' | 'saved' = 'idle'
 
   constructor(options: AutosaveOptions<Value>) {
+    super({ edited: null, progress: 'idle', error: null })
     this.#options = options
-  }
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener)
-    return () => this.#listeners.delete(listener)
   }
 
   readonly edit = (patch: Partial<Value>): void => {
     if (!this.state.edited) return
     const edited = { ...this.state.edited, ...patch }
     clearTimeout(this.#timer)
-    if (this.#sent) this.#renew({ edited })
+    if (this.#sent) this.#change({ edited })
     else this.#saveSoon(edited)
   }
 
@@ -56,7 +50,7 @@ export class Autosave<Value extends object> {
   takeIn(stored: Value): void {
     const edited = { ...stored, ...this.#changes(this.state.edited) }
     this.#stored = stored
-    if (this.#sent || !isEqual(edited, stored)) this.#renew({ edited })
+    if (this.#sent || !isEqual(edited, stored)) this.#change({ edited })
     else this.#rest(edited)
   }
 
@@ -70,14 +64,14 @@ export class Autosave<Value extends object> {
 
   #saveSoon(edited: Value): void {
     if (isEqual(edited, this.#stored) || !this.#options.isValid(edited)) return void this.#rest(edited)
-    this.#renew({ edited, progress: 'saving' })
+    this.#change({ edited, progress: 'saving' })
     this.#timer = setTimeout(() => this.#send(), AUTOSAVE_DELAY_MS)
   }
 
   /** Nothing to save: everything is as it was before the edit. */
   #rest(edited: Value): void {
     clearTimeout(this.#timer)
-    this.#renew({ edited, progress: this.#settled, error: null })
+    this.#change({ edited, progress: this.#settled, error: null })
   }
 
   async #send(): Promise<void> {
@@ -95,13 +89,13 @@ export class Autosave<Value extends object> {
       this.#sent = null
       const { edited } = this.state
       if (edited && !isEqual(edited, sent)) this.#saveNext(edited)
-      else this.#renew({ progress: 'error', error: messageOf(failure) })
+      else this.#change({ progress: 'error', error: messageOf(failure) })
     }
   }
 
   /** A closed editor has sent its last edit. Once more, it could undo what others have saved since. */
   #saveNext(edited: Value): void {
-    if (this.#listeners.size > 0) this.#saveSoon(edited)
+    if (this.hasListeners) this.#saveSoon(edited)
   }
 
   #save(edited: Value): Promise<Value | undefined> {
@@ -113,9 +107,8 @@ export class Autosave<Value extends object> {
     return { ...changesOf(edited, this.#stored), ...changesOf(edited, this.#sent) }
   }
 
-  #renew(change: Partial<AutosaveState<Value>>): void {
-    this.state = { ...this.state, ...change }
-    for (const listener of this.#listeners) listener()
+  #change(change: Partial<AutosaveState<Value>>): void {
+    this.renew({ ...this.state, ...change })
   }
 }
 

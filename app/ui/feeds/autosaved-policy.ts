@@ -1,7 +1,8 @@
-import { useEffect, useSyncExternalStore } from 'react'
+import { useEffect } from 'react'
 import { type AccountPolicySource, useAccountPolicy } from './account-policy.ts'
 import { Autosave, type AutosaveState } from './autosave.ts'
 import { useKeyed } from './keyed.ts'
+import { useListenable } from './listenable.ts'
 
 interface AutosavedPolicySource<Value extends object> extends Omit<AccountPolicySource<Value, never>, 'save'> {
   /** Sends the whole record or only what changed, as its store wants it. */
@@ -33,6 +34,6 @@ export function useAutosavedPolicy<Value extends object>(source: AutosavedPolicy
     if (record.value) autosave.takeIn(record.value)
   }, [autosave, record.value])
 
-  const state = useSyncExternalStore(autosave.subscribe, () => autosave.state)
+  const state = useListenable(autosave)
   return { ...state, edit: autosave.edit, loadError: record.error, reload: record.reload }
 }

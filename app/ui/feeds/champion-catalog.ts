@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import type { ChampionCatalog, ChampionNameTable } from '../../shared/champions.ts'
 import { loadChampionNames, loadedFallbackChampionNames } from '../words/champion-names.ts'
+import { Listenable } from './listenable.ts'
 
 export interface ChampionCatalogState {
   /** Absent until the core has answered, null when it has no catalogue; so are the other two tables. */
@@ -14,11 +15,9 @@ export interface ChampionCatalogState {
   settled: boolean
 }
 
-/** A new object with each change. */
-let state: ChampionCatalogState = { fallbackNames: null, raw: null, settled: false }
+const catalog = new Listenable<ChampionCatalogState>({ fallbackNames: null, raw: null, settled: false })
 let reading: Promise<ChampionCatalogState> | undefined
 let asking = false
-const listeners = new Set<() => void>()
 
 /** What the installed game says about its champions. The core is asked once for the whole window. */
 export function useChampionCatalog(): ChampionCatalogState {
@@ -26,44 +25,42 @@ export function useChampionCatalog(): ChampionCatalogState {
 }
 
 export function championCatalog(): ChampionCatalogState {
-  return state
+  return catalog.state
 }
 
 export function followChampionCatalog(listener: () => void): () => void {
-  listeners.add(listener)
   void fetchChampionCatalog()
-  return () => listeners.delete(listener)
+  return catalog.subscribe(listener)
 }
 
 /** The settled catalogue. With `refreshIfNull`, the core is asked again when its last answer was empty. */
 export function fetchChampionCatalog({ refreshIfNull = false } = {}): Promise<ChampionCatalogState> {
-  if (!reading || (refreshIfNull && !asking && !state.raw)) reading = read()
+  if (!reading || (refreshIfNull && !asking && !catalog.state.raw)) reading = read()
   return reading
 }
 
 async function read(): Promise<ChampionCatalogState> {
   asking = true
-  const catalog = await window.api.getChampionNames().catch(() => null)
+  const raw = await window.api.getChampionNames().catch(() => null)
   asking = false
-  if (catalog || !state.settled) publish(catalog)
-  if (!catalog && !state.fallbackNames) {
+  if (raw || !catalog.state.settled) publish(raw)
+  if (!raw && !catalog.state.fallbackNames) {
     // Without either table the champions are shown by their type ids.
     await loadChampionNames().then(
-      () => publish(state.raw),
+      () => publish(catalog.state.raw),
       () => {},
     )
   }
-  return state
+  return catalog.state
 }
 
 function publish(raw: ChampionCatalog | null): void {
-  state = {
+  catalog.renew({
     names: raw?.names ?? null,
     rarity: raw?.rarity ?? null,
     auras: raw?.auras ?? null,
     fallbackNames: loadedFallbackChampionNames(),
     raw,
     settled: true,
-  }
-  for (const listener of listeners) listener()
+  })
 }

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { Listenable } from './listenable.ts'
 import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 
 /*
@@ -8,34 +9,29 @@ import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 
 const TICK_MS = 1000
 
-let now = Date.now()
+const time = new Listenable(Date.now())
 let running = false
-const listeners = new Set<() => void>()
 
 /** The time, renewed every second while the window is seen. */
 export function useTickingNow(enabled = true): number {
-  return useSyncExternalStore(enabled ? subscribe : never, () => now)
+  return useSyncExternalStore(enabled ? subscribe : never, () => time.state)
 }
 
 /** Something that depends on the time: draws again only when the answer changes. It must be a plain value. */
 export function useTimed<Answer extends string | number | boolean | null>(answer: (now: number) => Answer): Answer {
-  return useSyncExternalStore(subscribe, () => answer(now))
+  return useSyncExternalStore(subscribe, () => answer(time.state))
 }
 
 function subscribe(listener: () => void): () => void {
-  listeners.add(listener)
   if (!running) start()
-  return () => listeners.delete(listener)
+  return time.subscribe(listener)
 }
 
 /** Once started it goes on: a clock that stood still would first show an old time to whoever asks next. */
 function start(): void {
   running = true
   let timer: ReturnType<typeof setInterval> | undefined
-  const tick = () => {
-    now = Date.now()
-    for (const listener of listeners) listener()
-  }
+  const tick = () => time.renew(Date.now())
   const follow = () => {
     clearInterval(timer)
     if (isWindowHidden()) return

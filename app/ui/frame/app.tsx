@@ -1,32 +1,32 @@
 import './window.css'
 import './livery.css'
 import { useCallback, useLayoutEffect, useReducer, useState } from 'react'
+import { Chronicle } from '../actions-log/chronicle.tsx'
+import { AccountNavigation } from '../developer/account-navigation.tsx'
+import { CaptureDock, RecordingNotice } from '../developer/capture-dock.tsx'
+import { DeveloperSettings } from '../developer/developer-settings.tsx'
+import { DeveloperToolsTabs } from '../developer/developer-tools-tabs.tsx'
+import { useRecording } from '../developer/recording.ts'
 import { selectedAccountKey } from '../feeds/account-identity.ts'
 import { useActionRuns } from '../feeds/action-runs.ts'
 import { useLatest } from '../feeds/keyed.ts'
 import { POLL_RETRY_MS } from '../feeds/poll.ts'
 import { currentUiPreferences, effectiveHeraldry, saveUiPreferences, type UiPreferences } from '../feeds/preferences.ts'
 import { type Client, useWorkspaceMirror } from '../feeds/workspace-mirror.ts'
+import { FleetRail } from '../fleet/fleet-rail.tsx'
 import { HERALDRY, liveryStyle } from '../look/heraldry.ts'
+import { type Go, type Move, moved, START } from '../navigation/place.ts'
+import { isDeveloperView } from '../navigation/window-views.ts'
 import { BannerSettingsContext } from '../pieces/banner/area-banner.tsx'
 import { loadBannerSettings } from '../pieces/banner/banner-settings.ts'
 import { IconButton } from '../pieces/button.tsx'
 import { AlertBanner } from '../pieces/message.tsx'
-import { ClientPanel } from './centre/client-panel.tsx'
-import { NoClientsState } from './centre/no-clients-state.tsx'
-import { Chronicle } from './chronicle/chronicle.tsx'
-import { AccountNavigation } from './developer/account-navigation.tsx'
-import { CaptureDock, RecordingNotice } from './developer/capture-dock.tsx'
-import { DeveloperSettings } from './developer/developer-settings.tsx'
-import { DeveloperToolsTabs } from './developer/developer-tools-tabs.tsx'
-import { useRecording } from './developer/recording.ts'
+import { ClientPanel } from './client-panel.tsx'
 import { FleetWorkspace } from './fleet-workspace.tsx'
 import { useMiniMode } from './mini-mode.ts'
+import { NoClientsState } from './no-clients-state.tsx'
 import { choosePane } from './pane/choose-pane.tsx'
-import { type Go, type Move, moved, START } from './place.ts'
-import { FleetRail } from './rail/fleet-rail.tsx'
 import { TopRow } from './top-row.tsx'
-import { isDeveloperView } from './window-views.ts'
 
 /** The whole window. What is true of all of it is kept here. */
 export function App() {
@@ -85,10 +85,19 @@ export function App() {
           mini={mini}
           view={view}
           heraldry={heraldry}
+          accountKey={selectedAccountKey(client)}
           accountLabel={client?.name ?? 'No account selected'}
           overviewRequest={place.overviewRequest}
           onBackToRunOrder={() => go({ to: 'view', view: 'run' })}
-          rightPane={choosePane(editor, { client, demo, journal, preferences, onPreferences, go })}
+          rightPane={choosePane(editor, {
+            client,
+            clients: workspace?.clients ?? [],
+            demo,
+            journal,
+            preferences,
+            onPreferences,
+            go,
+          })}
           rail={
             <FleetRail workspace={workspace} selectedPid={place.pid} preferences={preferences} mini={mini} go={go} />
           }

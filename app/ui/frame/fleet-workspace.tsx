@@ -1,6 +1,8 @@
 import './fleet-workspace.css'
 import { type ReactNode, useId, useRef, useState } from 'react'
 import type { LiveryChoice } from '../look/heraldry.ts'
+import type { Place } from '../navigation/place.ts'
+import { VIEW_HEADINGS, type WindowView } from '../navigation/window-views.ts'
 import { AreaBanner } from '../pieces/banner/area-banner.tsx'
 import { RUN_ORDER_SLOT } from '../pieces/banner/banner-art.ts'
 import { Button } from '../pieces/button.tsx'
@@ -12,13 +14,13 @@ import { focusFirstOf, useEscape } from './focus.ts'
 import { useNarrow } from './narrow.ts'
 import { usePaneFocus } from './pane/pane-focus.ts'
 import { RightPane, type RightPaneDescriptor } from './pane/right-pane.tsx'
-import type { Place } from './place.ts'
-import { VIEW_HEADINGS, type WindowView } from './window-views.ts'
 
 interface FleetWorkspaceProps {
   rail: ReactNode
   view: WindowView
   accountLabel: string
+  /** Names the account that the centre and the right pane are about. */
+  accountKey: string
   heraldry: LiveryChoice
   rightPane: RightPaneDescriptor
   overviewRequest: Place['overviewRequest']
@@ -30,7 +32,18 @@ interface FleetWorkspaceProps {
 
 /** The accounts, the centre and the right pane, which in a narrow window lies over the centre. */
 export function FleetWorkspace(props: FleetWorkspaceProps) {
-  const { rail, view, accountLabel, heraldry, rightPane, overviewRequest, onBackToRunOrder, mini, children } = props
+  const {
+    rail,
+    view,
+    accountLabel,
+    accountKey,
+    heraldry,
+    rightPane,
+    overviewRequest,
+    onBackToRunOrder,
+    mini,
+    children,
+  } = props
   const pane = useRef<HTMLElement>(null)
   const headingElement = useRef<HTMLHeadingElement>(null)
   const overviewButton = useRef<HTMLButtonElement>(null)
@@ -86,13 +99,16 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
               </Button>
             )}
           </header>
-          <ErrorBoundary what={heading}>{children}</ErrorBoundary>
+          <ErrorBoundary what={heading} subject={`${view} ${accountKey}`}>
+            {children}
+          </ErrorBoundary>
         </main>
       )}
       <RightPane
         ref={pane}
         descriptor={rightPane}
         accountLabel={accountLabel}
+        accountKey={accountKey}
         heraldry={heraldry}
         visible={visible}
         closable={narrow || isEditor}

@@ -1,24 +1,21 @@
-import { type ComponentType, lazy, Suspense, useState } from 'react'
-import { ErrorBoundary } from './error-boundary.tsx'
+import { type ComponentType, lazy, Suspense } from 'react'
+import { FetchFailure } from './error-boundary.tsx'
 
-/** A component whose code is fetched when it is first shown. While it loads nothing is shown; a failure can be retried. */
-export function lazyUnit<Props extends object>(load: () => Promise<ComponentType<Props>>) {
-  const fetchUnit = () => lazy(async () => ({ default: await load() }))
-  let fetched = fetchUnit()
-
-  // biome-ignore lint/correctness/noComponentHookFactories: called once for each unit, outside of any component
-  return function LazyUnit(props: Props) {
-    const [Unit, setUnit] = useState(() => fetched)
-    const retry = () => {
-      fetched = fetchUnit()
-      setUnit(() => fetched)
-    }
-    return (
-      <ErrorBoundary onRetry={retry}>
-        <Suspense>
-          <Unit {...props} />
-        </Suspense>
-      </ErrorBoundary>
-    )
-  }
+/** A component whose code is fetched when it is first shown. While it loads nothing is shown. */
+export function lazyUnit<Props extends object, Name extends string>(
+  load: () => Promise<{ [Export in Name]: ComponentType<Props> }>,
+  name: Name,
+): ComponentType<Props> {
+  const Unit = lazy(async () => {
+    const unit = await load().catch(failure => {
+      throw new FetchFailure('Its program could not be fetched.', { cause: failure })
+    })
+    const component: ComponentType<Props> = unit[name]
+    return { default: component }
+  })
+  return props => (
+    <Suspense>
+      <Unit {...props} />
+    </Suspense>
+  )
 }

@@ -1,22 +1,23 @@
+import { AreaEditorHost } from '../../areas/area-editor-host.tsx'
 import { selectedAccountKey } from '../../feeds/account-identity.ts'
 import type { ActionRuns } from '../../feeds/action-runs.ts'
 import type { UiPreferences } from '../../feeds/preferences.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
+import type { EditorTabProps } from '../../navigation/panel-props.ts'
+import type { Go, OpenEditor } from '../../navigation/place.ts'
+import { DailyOverview } from '../../overview/daily-overview.tsx'
 import { areaSlug } from '../../pieces/banner/banner-art.ts'
-import { AreaEditor } from '../../pieces/editor/area-editor.tsx'
 import { EditorUnavailableNotice } from '../../pieces/message.tsx'
-import type { EditorTabProps } from '../area-panel-props.ts'
-import { runOrderRowId } from '../centre/run-order-list.tsx'
+import { runOrderRowId } from '../../run-order/run-order-list.tsx'
+import { AccountSettingsEditor } from '../../settings/account-settings.tsx'
+import { WorkspaceSettingsEditor } from '../../settings/workspace-settings.tsx'
 import { focusFirstOf } from '../focus.ts'
-import { NotThereYet } from '../not-there-yet.tsx'
-import type { Go, OpenEditor } from '../place.ts'
-import { AreaEditorHost } from './area-editor-host.tsx'
 import type { RightPaneDescriptor } from './right-pane.tsx'
-import { WorkspaceSettingsEditor } from './workspace-settings.tsx'
 
 export interface PaneSubject {
   /** The chosen one */
   client: Client | null
+  clients: Client[]
   demo: boolean
   journal: ActionRuns
   preferences: UiPreferences
@@ -26,7 +27,7 @@ export interface PaneSubject {
 
 /** The editor that is open, or else the daily overview. */
 export function choosePane(editor: OpenEditor | null, subject: PaneSubject): RightPaneDescriptor {
-  if (!editor) return dailyOverviewPane()
+  if (!editor) return dailyOverviewPane(subject)
   const { go } = subject
   const tabProps = {
     activeTabId: editor.tab,
@@ -43,14 +44,15 @@ export function choosePane(editor: OpenEditor | null, subject: PaneSubject): Rig
   }
 }
 
-function dailyOverviewPane(): RightPaneDescriptor {
+function dailyOverviewPane({ client, demo, journal, go }: PaneSubject): RightPaneDescriptor {
+  const panel = { client, demo, journal, go }
   return {
     id: 'daily-overview',
     title: 'Daily overview',
     kind: 'overview',
-    content: (
+    content: visible => (
       <div className="pane-body">
-        <NotThereYet what="The daily overview" />
+        <DailyOverview {...panel} visible={visible} />
       </div>
     ),
   }
@@ -61,7 +63,7 @@ type PaneTabProps = Required<Pick<EditorTabProps, 'onTabChange' | 'onClose'>> & 
 
 function areaEditorPane(editor: Opened<'area'>, subject: PaneSubject, tabProps: PaneTabProps): RightPaneDescriptor {
   const { area, opener } = editor
-  const { client, demo, journal, go } = subject
+  const { client, clients, demo, journal, go } = subject
   const id = `area-editor-${areaSlug(area)}`
   const restoreFocus = () => {
     const row = document.getElementById(runOrderRowId(area))
@@ -79,7 +81,7 @@ function areaEditorPane(editor: Opened<'area'>, subject: PaneSubject, tabProps: 
     const notice = <EditorUnavailableNotice title="Settings unavailable" detail="No account selected." />
     return { ...pane, content: <div className="pane-body">{notice}</div> }
   }
-  const panel = { area, client, demo, journal, go }
+  const panel = { area, client, clients, demo, journal, go }
   const key = `${id}:${selectedAccountKey(client)}`
   return { ...pane, customHeader: true, content: <AreaEditorHost key={key} {...panel} {...tabProps} /> }
 }
@@ -96,20 +98,7 @@ function accountSettingsPane(
     customHeader: true,
     onClose: tabProps.onClose,
     restoreFocus: () => focusFirstOf(opener),
-    content: (
-      <AreaEditor
-        key={selectedAccountKey(client)}
-        areaId="account-settings"
-        title="Account Settings"
-        accountName={client?.name ?? 'No account selected'}
-        accountContextLabel={null}
-        tabs={[
-          { id: 'rewards', label: 'Reward collection', content: <NotThereYet what="Reward collection" /> },
-          { id: 'gear-sync', label: 'Gear sync', content: <NotThereYet what="Gear sync" /> },
-        ]}
-        {...tabProps}
-      />
-    ),
+    content: <AccountSettingsEditor key={selectedAccountKey(client)} client={client} {...tabProps} />,
   }
 }
 

@@ -27,6 +27,7 @@ interface RightPaneProps {
   ref: RefObject<HTMLElement | null>
   descriptor: RightPaneDescriptor
   accountLabel: string
+  accountKey: string
   heraldry: LiveryChoice
   visible: boolean
   closable: boolean
@@ -34,7 +35,8 @@ interface RightPaneProps {
 }
 
 /** The daily overview, or the editor that is open. */
-export function RightPane({ ref, descriptor, accountLabel, heraldry, visible, closable, onClose }: RightPaneProps) {
+export function RightPane(props: RightPaneProps) {
+  const { ref, descriptor, accountLabel, accountKey, heraldry, visible, closable, onClose } = props
   const { id, title, kind, accountScoped, customHeader, headerMeta, content } = descriptor
   return (
     <aside ref={ref} id={id} className="right-pane" aria-label={`${title} — ${accountLabel}`} hidden={!visible}>
@@ -47,7 +49,7 @@ export function RightPane({ ref, descriptor, accountLabel, heraldry, visible, cl
           {closable && <IconButton sign="close" label={`Close ${title}`} data-pane-close="true" onClick={onClose} />}
         </header>
       )}
-      <ErrorBoundary key={id} what={title}>
+      <ErrorBoundary what={title} subject={`${id} ${accountKey}`}>
         {typeof content === 'function' ? content(visible) : content}
       </ErrorBoundary>
     </aside>

@@ -4,6 +4,7 @@ import { Sign } from '../../look/sign.tsx'
 import { AreaBanner } from '../banner/area-banner.tsx'
 import { AreaSceneArt } from '../banner/area-scene-art.tsx'
 import { Button } from '../button.tsx'
+import { ErrorBoundary } from '../error-boundary.tsx'
 import { BannerTabs, type EditorTab } from '../tabs.tsx'
 
 /** The account whose area editor is shown: null while it is not identified, absent outside of an area editor. */
@@ -151,7 +152,11 @@ function TeamGear({ areaId }: { areaId: string }) {
   const accountId = use(AccountIdContext)
   const Gear = use(TeamGearContext)
   if (!Gear || accountId === undefined || !TEAM_TAB_AREAS.includes(areaId)) return null
-  return <Gear key={`${areaId}:${accountId}`} areaId={areaId} accountId={accountId} />
+  return (
+    <ErrorBoundary what="Team and gear" key={`${areaId}:${accountId}`}>
+      <Gear areaId={areaId} accountId={accountId} />
+    </ErrorBoundary>
+  )
 }
 
 function useVisited(active: string | undefined): string[] {

@@ -18,7 +18,9 @@ export function Messages() {
         <ErrorBoundary what="Resource history">
           <Faulty />
         </ErrorBoundary>
-        <Unreachable />
+        <ErrorBoundary>
+          <Unreachable />
+        </ErrorBoundary>
         <Loading>Loading account settings…</Loading>
         <EmptyFamilyNote>No matching token refills in the inbox.</EmptyFamilyNote>
         <EditorUnavailableNotice title="Settings unavailable" detail="No account selected." />
@@ -89,4 +91,6 @@ function Faulty() {
   return <p>Resource history</p>
 }
 
-const Unreachable = lazyUnit<object>(() => Promise.reject(new Error('The unit could not be fetched.')))
+const Unreachable = lazyUnit(async (): Promise<{ Unit: () => null }> => {
+  throw new Error('offline')
+}, 'Unit')

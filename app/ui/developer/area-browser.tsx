@@ -1,0 +1,59 @@
+import './area-browser.css'
+import { useState } from 'react'
+import type { RunOrderArea } from '../../shared/run-order.ts'
+import { AreaEditorHost } from '../areas/area-editor-host.tsx'
+import type { AreaPanelProps } from '../navigation/panel-props.ts'
+import { Button, LinkButton } from '../pieces/button.tsx'
+import { Segmented } from '../pieces/choice.tsx'
+import { Select } from '../pieces/select.tsx'
+
+const AREA_GROUPS: Record<string, RunOrderArea[]> = {
+  'Demon Lord keys': ['Demon Lord'],
+  Arena: ['Classic Arena', 'Live Arena', 'Tag Team Arena'],
+  Dungeons: ['Iron Twins', 'Dungeons & keeps'],
+  'Tower & regions': ['Doom Tower', 'Grim Forest', 'Cursed City (Sintranos)'],
+  'Faction Wars': ['Faction Wars'],
+  Forge: ['Forge'],
+  Quests: ['Daily quests', 'Campaign quest'],
+}
+
+const AREA_BROWSER_GROUP_NAMES = Object.keys(AREA_GROUPS).map(name => ({ value: name, label: name }))
+
+/** Every area editor, whatever the Run order offers. */
+export function AreaBrowser(panel: AreaPanelProps) {
+  const { go } = panel
+  const [group, setGroup] = useState('Demon Lord keys')
+  const [area, setArea] = useState<RunOrderArea>('Demon Lord')
+  const areas = AREA_GROUPS[group] ?? []
+
+  function chooseGroup(name: string) {
+    setGroup(name)
+    setArea(AREA_GROUPS[name]?.[0] ?? area)
+  }
+
+  return (
+    <div className="area-browser">
+      <nav aria-label="Area groups">
+        <Segmented label="Area group" value={group} options={AREA_BROWSER_GROUP_NAMES} onChange={chooseGroup} />
+      </nav>
+      <div>
+        <h2>{group}</h2>
+        {group !== 'Demon Lord keys' && (
+          <Select
+            aria-label="Area"
+            value={area}
+            options={areas.map(name => ({ value: name, label: name }))}
+            onChange={setArea}
+          />
+        )}
+        <Button kind="quiet" onClick={() => go({ to: 'view', view: 'run' })}>
+          Back to Run order
+        </Button>
+      </div>
+      <AreaEditorHost key={area} {...panel} area={area} />
+      <p>
+        <LinkButton onClick={() => go({ to: 'view', view: 'actions-log' })}>Latest outcome & evidence</LinkButton>
+      </p>
+    </div>
+  )
+}

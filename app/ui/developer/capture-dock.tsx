@@ -1,0 +1,64 @@
+import './capture-dock.css'
+import { useState } from 'react'
+import { messageOf } from '../../shared/message-of.ts'
+import type { Go } from '../navigation/place.ts'
+import { Button, LinkButton } from '../pieces/button.tsx'
+import { AlertBanner, Note } from '../pieces/message.tsx'
+import { Word } from '../pieces/state.tsx'
+import type { RecordingControl } from './recording.ts'
+
+interface CaptureDockProps {
+  recording: RecordingControl
+  demo: boolean
+  hidden: boolean
+}
+
+/** Records all clients at once. */
+export function CaptureDock({ recording, demo, hidden }: CaptureDockProps) {
+  const { state, busy, error, toggle } = recording
+  const [folderError, setFolderError] = useState<string | null>(null)
+  const active = state?.active ?? false
+
+  async function openFolder() {
+    setFolderError(null)
+    await window.api.revealRecordings().catch(failure => setFolderError(messageOf(failure)))
+  }
+
+  return (
+    <section className="capture-dock" aria-label="All-client capture" hidden={hidden}>
+      <div>
+        <b>Capture - all clients</b>
+        <Word state={active ? 'running' : 'off'}>{active ? 'Recording' : 'Recording off'}</Word>
+        <Button kind={active ? 'plain' : 'main'} busy={busy} onClick={toggle}>
+          {active ? 'Stop recording' : 'Start recording'}
+        </Button>
+        <Button disabled={busy} onClick={openFolder}>
+          Open folder
+        </Button>
+      </div>
+      {demo && (
+        <Note>
+          Fixture demo — this workspace shows fixture data served by the main process; no Raid clients are being read.
+        </Note>
+      )}
+      {active && state?.directory && <Note>Recording captures to {state.directory}</Note>}
+      {state?.error && <AlertBanner tone="error">recording: {state.error}</AlertBanner>}
+      {error && <AlertBanner tone="error">recording control failed: {error}</AlertBanner>}
+      {folderError && <AlertBanner tone="error">opening the recordings folder failed: {folderError}</AlertBanner>}
+    </section>
+  )
+}
+
+/** Reminds whoever is elsewhere that everything is being recorded. */
+export function RecordingNotice({ recording, go }: { recording: RecordingControl; go: Go }) {
+  const error = recording.state?.error ?? recording.error
+  if (!error && !recording.state?.active) return null
+  return (
+    <div className="recording-notice" role="status">
+      <Word state={error ? 'failed' : 'running'}>{error ? `Recording failed: ${error}` : 'Recording all clients'}</Word>
+      {window.api.developerTools && (
+        <LinkButton onClick={() => go({ to: 'view', view: 'observation' })}>Open Observation</LinkButton>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,59 @@
+import type { MouseEvent, ReactNode } from 'react'
+import type { AccountProfileView } from '../feeds/account-profile.ts'
+import { Sign } from '../look/sign.tsx'
+import { FactList } from '../pieces/entry.tsx'
+import { Popover } from '../pieces/popover.tsx'
+import { AccountAvatar } from './account-avatar.tsx'
+
+interface AccountPortraitProps {
+  profile: AccountProfileView
+  /** The popover with the account’s details */
+  detailsId: string
+}
+
+/**
+ * The picture opens the details from the keyboard and with the right button. The left button is for choosing the
+ * account and must not open anything by accident.
+ */
+export function AccountPortrait({ profile, detailsId }: AccountPortraitProps) {
+  const { displayName, avatar } = profile
+  const bust: ReactNode = <Sign name="bust" />
+  return (
+    <button
+      type="button"
+      className="details-opener"
+      aria-label={`Account details for ${displayName}`}
+      popoverTarget={detailsId}
+      onClick={event => event.detail > 0 && event.preventDefault()}
+      onContextMenu={openDetails}
+    >
+      {avatar ? <AccountAvatar key={avatar.src} {...avatar} fallback={bust} /> : bust}
+    </button>
+  )
+}
+
+function openDetails(event: MouseEvent<HTMLButtonElement>) {
+  event.preventDefault()
+  event.currentTarget.click()
+}
+
+interface AccountDetailsProps {
+  id: string
+  profile: AccountProfileView
+  accountId: number | undefined
+}
+
+export function AccountDetails({ id, profile, accountId }: AccountDetailsProps) {
+  const { displayName, inGameName, accountName } = profile
+  return (
+    <Popover id={id} label={`Account details for ${displayName}`}>
+      <FactList
+        items={[
+          { label: 'In-game name', value: inGameName ?? 'Unknown' },
+          { label: 'Account name', value: accountName ?? 'Unknown' },
+          { label: 'Account ID', value: accountId ?? 'Unknown' },
+        ]}
+      />
+    </Popover>
+  )
+}

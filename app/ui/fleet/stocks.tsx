@@ -1,0 +1,33 @@
+import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
+import type { SignName } from '../look/signs.ts'
+import { CardStock } from '../pieces/account-card.tsx'
+import { formatCount, formatMillions } from '../words/figures.ts'
+
+/** From here on energy no longer regenerates. */
+const ENERGY_CAP = 130
+
+const STOCKS = [
+  { label: 'Energy', member: 'Energy', sign: 'energy' },
+  { label: 'Silver', member: 'Silver', sign: 'silver' },
+  { label: 'Gems', member: 'Gems', sign: 'gem' },
+] as const satisfies { label: string; member: keyof SnapshotAccount; sign: SignName }[]
+
+/** What the account can spend. */
+export function AccountStocks({ account, stale }: { account: SnapshotAccount | null; stale: boolean }) {
+  return STOCKS.map(({ label, member, sign }) => {
+    const amount = account?.[member] ?? null
+    const capped = member === 'Energy' && amount !== null && amount >= ENERGY_CAP
+    const age = stale && amount !== null ? ' (stale)' : ''
+    const title = `${label}: ${amount === null ? 'Unknown' : formatCount(amount)}${age}`
+    return (
+      <CardStock
+        key={label}
+        sign={sign}
+        title={capped ? `${title} · At or above the regeneration cap` : title}
+        capped={capped}
+      >
+        {amount !== null && amount >= 1_000_000 ? formatMillions(amount) : formatCount(amount)}
+      </CardStock>
+    )
+  })
+}
