@@ -29,11 +29,16 @@ const commands: {
     expected: { ok: true, stdout: '' },
   },
   {
-    name: 'fails by its exit code, with all that it said',
-    script: 'console.log("out"); console.error("why"); process.exitCode = 3',
-    expected: { ok: false, stdout: 'out\n', stderr: 'why\n' },
+    name: 'fails by its exit code, with the beginning of what it said',
+    script: 'console.log("out"); console.error("why".repeat(1000)); process.exitCode = 3',
+    expected: { ok: false, stdout: 'out', stderr: 'why'.repeat(1000).slice(0, 512) },
   },
-  { name: 'is killed at its time limit', script: forEver, limits: { timeoutMs: 200 }, expected: { ok: false } },
+  {
+    name: 'is killed at its time limit',
+    script: forEver,
+    limits: { timeoutMs: 200 },
+    expected: { ok: false, isTimeout: true, message: 'No answer within 200 ms.' },
+  },
   {
     name: 'is killed when it says too much',
     script: `console.log("much".repeat(9)); ${forEver}`,
@@ -43,7 +48,7 @@ const commands: {
 ]
 for (const { name, script, limits, expected } of commands) {
   test(`a command ${name}`, async () => {
-    const result = await engineCommand(node, ['-e', script], { timeoutMs: 5000, ...limits })
+    const result = await engineCommand(node, ['-e', script], { timeoutMs: 30_000, ...limits })
     assert.deepEqual({ ...result, ...expected }, result)
   })
 }

@@ -13,15 +13,18 @@ interface CommandOptions {
 
 export type CommandResult = { ok: true; stdout: string } | CommandFailure
 
+/** Its texts are cut: they are there to be shown. */
 interface CommandFailure {
   ok: false
   stdout: string
   stderr: string
   /** The system's own description of the failure. */
   message: string
+  isTimeout: boolean
 }
 
 const MAX_BYTES = 4 * 1024 * 1024
+const MAX_SHOWN_LENGTH = 512
 
 /** Runs a program to its end and collects what it says. Past a limit it is killed, which is a failure like any other. */
 export function runCommand(file: string, args: string[], options: CommandOptions): Promise<CommandResult> {
@@ -30,13 +33,20 @@ export function runCommand(file: string, args: string[], options: CommandOptions
   return new Promise<CommandResult>(resolve => {
     const child = own(
       execFile(file, args, { ...limits, cwd: folder, windowsHide: true }, (error, stdout, stderr) => {
-        resolve(error ? { ok: false, stdout, stderr, message: error.message } : { ok: true, stdout })
+        if (!error) resolve({ ok: true, stdout })
+        else if (!error.killed) resolve(failure(error.message, { stdout, stderr }))
+        else resolve({ ...failure(`No answer within ${timeoutMs} ms.`, { stdout, stderr }), isTimeout: true })
       }),
     )
     // A program that ends without reading its input is judged by its exit code alone.
     child.stdin?.on('error', () => {})
     child.stdin?.end(input)
-  }).catch(error => ({ ok: false, stdout: '', stderr: '', message: error.message }))
+  }).catch(error => failure(error.message))
+}
+
+function failure(message: string, { stdout = '', stderr = '' } = {}): CommandFailure {
+  const shown = (text: string) => text.trim().slice(0, MAX_SHOWN_LENGTH)
+  return { ok: false, stdout: shown(stdout), stderr: shown(stderr), message: shown(message), isTimeout: false }
 }
 
 /** Runs one of the engine program's commands, in the engine's own folder. */
@@ -44,7 +54,7 @@ export function engineCommand(exe: string, args: string[], options: CommandOptio
   return runCommand(exe, args, { folder: dirname(exe), ...options })
 }
 
-/** The program's own words about its failure, else the system's. */
-export function complaintOf({ stderr, stdout, message }: CommandFailure): string {
-  return stderr.trim() || stdout.trim() || message.trim()
+/** The program's own words about its failure, else the system's. What it said before its time was over explains nothing. */
+export function complaintOf({ isTimeout, stderr, stdout, message }: CommandFailure): string {
+  return isTimeout ? message : stderr || stdout || message
 }

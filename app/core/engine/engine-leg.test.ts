@@ -15,6 +15,9 @@ const answers: Record<string, (response: ServerResponse) => void> = {
     response.writeHead(200, { 'content-length': 100 }).write('half')
     setImmediate(() => response.destroy())
   },
+  switched: response =>
+    response.socket?.end('HTTP/1.1 101 Switching Protocols\r\nUpgrade: x\r\nConnection: Upgrade\r\n\r\n'),
+  closed: response => response.socket?.end(),
   stalled: response => response.writeHead(200).write('half'),
   silent: () => {},
   endless: response => {
@@ -33,11 +36,11 @@ after(() => {
   server.closeAllConnections()
 })
 
-const ask = (leg: string, query?: Record<string, string>, maxBytes?: number) =>
-  engineLeg({ port, pid: 7, leg, query, timeoutMs: 100, maxBytes })
+const ask = (leg: string, limits: Partial<Parameters<typeof engineLeg>[0]> = {}) =>
+  engineLeg({ port, pid: 7, leg, timeoutMs: 30_000, ...limits })
 
 test('any status with a whole body is an answer', async () => {
-  const reply = await ask('state', { ids: '1,2' })
+  const reply = await ask('state', { query: { ids: '1,2' } })
   assert.ok(reply.ok)
   assert.deepEqual([reply.status, reply.body], [200, '{"text":"Ünïcode"}'])
   assert.equal(asked.at(-1), '/api/clients/7/state?ids=1%2C2')
@@ -47,19 +50,25 @@ test('any status with a whole body is an answer', async () => {
   }
 })
 
-test('of a body without end only the first part is read', async () => {
-  const reply = await ask('endless', {}, 200_000)
-  assert.ok(reply.ok && reply.body.length > 200_000 && reply.body.length < 2_000_000)
+test('a body without end is given up, at 64 MB unless less is asked for', async () => {
+  for (const maxBytes of [200_000, undefined]) {
+    const reply = await ask('endless', { maxBytes })
+    assert.ok(reply.ok)
+    assert.deepEqual([reply.status, reply.body], [200, ''])
+  }
 })
 
-for (const [leg, message] of Object.entries({
-  redirect: /redirect 302/,
-  broken: /aborted/,
-  stalled: /No answer within 100 ms/,
-  silent: /No answer within 100 ms/,
-})) {
+const failures: [leg: string, message: RegExp, timeoutMs?: number][] = [
+  ['redirect', /redirect 302/],
+  ['broken', /aborted/],
+  ['switched', /without an answer/],
+  ['closed', /hang up/],
+  ['stalled', /No answer within 100 ms/, 100],
+  ['silent', /No answer within 100 ms/, 100],
+]
+for (const [leg, message, timeoutMs = 30_000] of failures) {
   test(`a ${leg} reply is none`, async () => {
-    const reply = await ask(leg)
+    const reply = await ask(leg, { timeoutMs })
     assert.ok(!reply.ok)
     assert.match(reply.message, message)
   })

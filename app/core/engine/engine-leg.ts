@@ -8,7 +8,7 @@ interface LegRequest {
   query?: Record<string, string>
   /** Covers everything from connecting to the last byte of the body. */
   timeoutMs: number
-  /** A longer body is cut off soon after this length. */
+  /** Of a longer body nothing is kept: the answer is then an empty one. */
   maxBytes?: number
 }
 
@@ -16,20 +16,27 @@ interface LegRequest {
 type LegReply =
   { ok: true; status: number; headers: IncomingHttpHeaders; body: string } | { ok: false; message: string }
 
+const MAX_BYTES = 64 * 1024 * 1024
 const REDIRECTS = [301, 302, 303, 307, 308]
 
 /** Asks a client's observer for one of its legs. A redirect counts as no answer. */
 export function engineLeg(asked: LegRequest): Promise<LegReply> {
-  const { port, pid, leg, query, timeoutMs, maxBytes = Number.POSITIVE_INFINITY } = asked
+  const { port, pid, leg, query, timeoutMs, maxBytes = MAX_BYTES } = asked
   const path = `/api/clients/${pid}/${leg}${query ? `?${new URLSearchParams(query)}` : ''}`
   return new Promise(resolve => {
     const fail = (error: Error) => resolve({ ok: false, message: error.message })
     // A connection of its own for each request: one kept open may be closed by the observer just as it is used again.
     const request = get({ host: '127.0.0.1', port, path, agent: false })
     const deadline = setTimeout(() => request.destroy(new Error(`No answer within ${timeoutMs} ms.`)), timeoutMs)
+    // A switch to another protocol, for instance, is neither a response nor an error.
+    const failAfterAll = () => fail(new Error('The observer closed the connection without an answer.'))
+    request.once('close', failAfterAll)
     request.once('close', () => clearTimeout(deadline))
     request.on('error', fail)
     request.once('response', response => {
+      // The last of the body can come after the request's own end.
+      request.off('close', failAfterAll)
+      response.once('close', failAfterAll)
       const { statusCode: status = 0, headers } = response
       if (REDIRECTS.includes(status)) {
         request.destroy(new Error(`The observer answered with the redirect ${status}.`))
@@ -37,16 +44,15 @@ export function engineLeg(asked: LegRequest): Promise<LegReply> {
       }
       const chunks: Buffer[] = []
       let length = 0
-      const finish = () => resolve({ ok: true, status, headers, body: Buffer.concat(chunks).toString() })
       response.on('data', chunk => {
         chunks.push(chunk)
         length += chunk.length
         if (length <= maxBytes) return
-        finish()
+        resolve({ ok: true, status, headers, body: '' })
         request.destroy()
       })
       response.on('error', fail)
-      response.once('end', finish)
+      response.once('end', () => resolve({ ok: true, status, headers, body: Buffer.concat(chunks).toString() }))
     })
   })
 }

@@ -33,6 +33,12 @@ const replies: { name: string; status?: number; body: string; result: object }[]
     body: '{"ok":"false","code":"X","message":"x"}',
     result: badResponse('HTTP 500 body is not contract JSON'),
   },
+  {
+    name: 'a refusal that would fill the window',
+    status: 500,
+    body: JSON.stringify({ ok: false, code: 'X', message: 'x'.repeat(100_000) }),
+    result: badResponse('HTTP 500 body is not contract JSON'),
+  },
   { name: 'half a body', body: '{"ok":', result: badResponse('HTTP 200 body is not valid JSON') },
   { name: 'an older contract', body: '{"engine_api_version":28}', result: otherVersion('28') },
   { name: 'no contract', body: '{}', result: otherVersion('missing') },

@@ -8,6 +8,8 @@ import { ownTurn } from './turns.ts'
 
 /** A fresh read of the game takes up to 17 s while several observers share the processor. */
 const FETCH_TIMEOUT_MS = 45_000
+/** A refusal is a code and a sentence, which the window shows word for word: whatever is longer is none. */
+const MAX_REFUSAL_LENGTH = 100_000
 
 /** Reads one snapshot through a client's observer. Never fails: every outcome is a result. */
 export async function fetchSnapshot(
@@ -24,7 +26,7 @@ export async function fetchSnapshot(
 
 export function readReply(pid: number, status: number, text: string): LegResult {
   const badResponse = (reason: string) => legFailure('ENGINE_BAD_RESPONSE', MESSAGE.ENGINE_BAD_RESPONSE(pid, reason))
-  const body = parse(text)
+  const body = status === 200 || text.length <= MAX_REFUSAL_LENGTH ? parse(text) : undefined
   if (status !== 200) {
     return isFailureBody(body)
       ? legFailure(body.code, body.message)

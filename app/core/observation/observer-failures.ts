@@ -21,7 +21,8 @@ const MAX_CODE_POINTS = 64
 
 /** Keeps a foreign text from flooding a sentence. */
 export function truncate(value: string): string {
-  const codePoints = [...value]
+  // Two code units at the most make one character: what lies further back decides nothing.
+  const codePoints = [...value.slice(0, 2 * MAX_CODE_POINTS + 1)]
   return codePoints.length > MAX_CODE_POINTS ? `${codePoints.slice(0, MAX_CODE_POINTS).join('')}(truncated)` : value
 }
 

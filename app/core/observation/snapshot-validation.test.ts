@@ -10,6 +10,7 @@ test('only contract version 29 is read at all', () => {
     ['28', { engine_api_version: 28 }],
     ['"29"', { engine_api_version: '29' }],
     ['null', { engine_api_version: null }],
+    ['nested too deeply', JSON.parse(`{"engine_api_version":${'['.repeat(50_000)}${']'.repeat(50_000)}}`)],
   ]
   for (const [actual, body] of versions)
     assert.deepEqual(validateSnapshot(body, 101), { code: 'ENGINE_API_VERSION_MISMATCH', actual })

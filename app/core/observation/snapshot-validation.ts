@@ -20,9 +20,17 @@ export type SnapshotFault =
  */
 export function validateSnapshot(body: unknown, requestPid: number): SnapshotFault | null {
   if (isRecord(body) && body.engine_api_version !== ENGINE_API_VERSION)
-    return { code: 'ENGINE_API_VERSION_MISMATCH', actual: JSON.stringify(body.engine_api_version) ?? 'missing' }
+    return { code: 'ENGINE_API_VERSION_MISMATCH', actual: versionText(body.engine_api_version) }
   const reason = checkValue(body) ?? checkRules(body as SnapshotEnvelope, requestPid)
   return reason === null ? null : { code: 'ENGINE_SCHEMA_INVALID', reason }
+}
+
+function versionText(version: unknown): string {
+  try {
+    return JSON.stringify(version) ?? 'missing'
+  } catch {
+    return 'nested too deeply'
+  }
 }
 
 function checkValue(body: unknown): string | null {
