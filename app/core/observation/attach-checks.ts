@@ -9,6 +9,7 @@ interface AttachOptions {
   nativeDirectory?: string
   log: (line: string) => void
   start?: (...process: ConstructorParameters<typeof EngineProcess>) => Pick<EngineProcess, 'ended'>
+  /** Only ever runs forward. */
   now?: () => number
 }
 
@@ -40,7 +41,7 @@ class AttachChecks {
 
   constructor(options: AttachOptions) {
     this.#options = options
-    this.#now = options.now ?? Date.now
+    this.#now = options.now ?? (() => performance.now())
   }
 
   /** Takes the pids of a process listing. Retries have no timer of their own: each listing looks what is due. */

@@ -47,6 +47,8 @@ test('an unchanged client is published every four seconds and makes no events', 
   assert.ok(!moves(store, () => store.complete(client, sample())))
   clock.now += 2000
   assert.ok(moves(store, () => store.complete(client, sample())))
+  clock.now -= 3_600_000
+  assert.ok(moves(store, () => store.complete(client, sample())))
   assert.deepEqual(messages(client), [
     'Snapshot received: validated',
     'Client discovered. External read-only observation.',

@@ -117,12 +117,12 @@ export class ObservationStore {
     const now = this.#now()
     client.result = result
     client.sampledAt = this.at()
-    if (!previous || deltas.length || renewed || now - client.lastPublishedAt >= PUBLISH_INTERVAL_MS) {
+    if (!previous || deltas.length || renewed || isOver(PUBLISH_INTERVAL_MS, client.lastPublishedAt, now)) {
       this.version++
       client.lastPublishedAt = now
     }
     if (deltas.length) this.event(client, result.ok ? 'change' : 'error', describe(previous, result, deltas))
-    if (this.#recording.active && (deltas.length || now - client.lastWritten >= SAMPLE_RECORD_INTERVAL_MS)) {
+    if (this.#recording.active && (deltas.length || isOver(SAMPLE_RECORD_INTERVAL_MS, client.lastWritten, now))) {
       this.#writeSample(client, result, deltas)
       client.lastWritten = now
     }
@@ -229,6 +229,11 @@ export class ObservationStore {
     const processStartedUtc = startedUtcOf(result)
     this.write({ kind: 'sample', ...sessionOf(client), processStartedUtc, deltas, result })
   }
+}
+
+/** A clock that was set back by hours must not hold up a quiet client for as long. */
+function isOver(interval: number, since: number, now: number): boolean {
+  return Math.abs(now - since) >= interval
 }
 
 function sessionOf({ pid, sessionId }: ObservedClient) {

@@ -12,6 +12,7 @@ export const GRIM_FOREST_STATUS_TTL_MS = 15_000
 interface GrimForestOptions {
   demo: boolean
   findClient: (accountId: number) => AreaStatusClient | null
+  /** Only ever runs forward. */
   now?: () => number
 }
 
@@ -29,7 +30,7 @@ export class GrimForestStatusService {
   readonly #pending = new Map<string, Promise<GrimForestStatus>>()
 
   constructor(options: GrimForestOptions) {
-    this.#options = { now: Date.now, ...options }
+    this.#options = { now: () => performance.now(), ...options }
   }
 
   async status(accountId: number): Promise<GrimForestStatus> {
