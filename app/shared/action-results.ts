@@ -1,4 +1,4 @@
-import { boolean, integerIn, matching, oneOf, optional, record, string, textOf } from './shape.ts'
+import { boolean, integerIn, matching, oneOf, optional, record, string, textOf, where } from './shape.ts'
 
 /** What the engine reports of actions that succeeded: one shape for each kind of report. */
 
@@ -68,7 +68,13 @@ export const summonResult = record({
   summonToReserve: boolean,
 })
 
-export const marketResult = record({
+const MAX_MARKET_OFFERS = 64
+const MAX_OFFER_SILVER = 2_147_483_647
+/** The last instant that the game can name, in its own ticks. */
+const MAX_MARKET_REVISION = 3155378975999999999n
+
+const marketMembers = record({
+  /** "deferred" when some of it was bought, and more must wait. */
   state: oneOf('settled', 'deferred'),
   /** Names the Market stock that was bought from. */
   revision: matching(/^[1-9]\d{0,18}$/),
@@ -77,7 +83,17 @@ export const marketResult = record({
   silver: count,
 })
 
-export const demonLordResult = record({
+export const marketResult = where(
+  marketMembers,
+  'a possible purchase',
+  ({ state, revision, mystery, ancient, silver }) => {
+    const bought = mystery + ancient
+    if (BigInt(revision) > MAX_MARKET_REVISION || bought > MAX_MARKET_OFFERS) return false
+    return bought > 0 ? silver > 0 && silver <= bought * MAX_OFFER_SILVER : silver === 0 && state === 'settled'
+  },
+)
+
+const demonLordMembers = record({
   difficulty: safeInteger,
   keysSpent: safeInteger,
   damage: safeInteger,
@@ -86,3 +102,11 @@ export const demonLordResult = record({
   /** The damage of all keys of the period together. */
   cumulativeDamage: optional(count),
 })
+
+export const demonLordResult = where(
+  demonLordMembers,
+  'a possible fight',
+  ({ damage, target, targetMet, cumulativeDamage }) =>
+    cumulativeDamage === undefined ||
+    (damage >= 0 && cumulativeDamage >= damage && targetMet === cumulativeDamage >= target),
+)

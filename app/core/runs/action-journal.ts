@@ -1,0 +1,240 @@
+import { existsSync } from 'node:fs'
+import type { ActionJournalSnapshot, ActionRun } from '../../shared/action-runs.ts'
+import { DESKTOP_STOP_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
+import { DAY_MS, parseUtcIso, utcDay } from '../../shared/time.ts'
+import { renamePatiently } from '../files/patient-rename.ts'
+import { JournalFolder } from './journal-folder.ts'
+
+/** How many changes are told one by one; a reader that missed more gets all rows. */
+const CHANGE_LIMIT = 256
+const ARCHIVE_RETRY_MS = 60_000
+/** Once a pass took this long, it leaves the rest to the next one. */
+const ARCHIVE_PASS_MS = 5
+
+export interface ActionJournalOptions {
+  /** The single file of an earlier release, whose rows are taken over once. */
+  file: string
+  /** The folder that holds the rows of each account. */
+  dir: string
+  clock?: () => number
+  /** Hears of each row that went to the archive. */
+  onExpire?: (run: ActionRun) => void
+  onArchiveError?: (error: unknown) => void
+}
+
+/**
+ * Every run of the last day. Whoever started one changes its row and tells the journal. Readers get frozen copies; a
+ * row that did not change keeps its copy, so that what was found out about it can be kept by it.
+ */
+export class ActionJournal {
+  /** In the order in which they were started. */
+  readonly runs: ActionRun[]
+  /** Rises with every change. */
+  version = 1
+  readonly #folder: JournalFolder
+  readonly #options: ActionJournalOptions
+  readonly #clock: () => number
+  /** The latest change of each row by its id, oldest first. */
+  readonly #changes = new Map<string, { version: number; isRemoval: boolean }>()
+  /** Readers that have this or a later version can be told what changed since. */
+  #baseVersion = 1
+  readonly #copies = new Map<ActionRun, Readonly<ActionRun>>()
+  /** No row is due for the archive before this instant. */
+  #nextExpiry = 0
+  /** Ids of rows from before the last start of their account. */
+  readonly #earlier: Set<string>
+  #sessionRuns: readonly ActionRun[] | null = null
+
+  constructor(options: ActionJournalOptions) {
+    const { file, dir, clock = Date.now } = options
+    this.#options = options
+    this.#clock = clock
+    this.#folder = new JournalFolder(dir)
+    this.runs = this.#folder.load(file)
+    this.#earlier = new Set(this.runs.map(run => run.id))
+    for (const run of this.runs) if (settleLoaded(run, clock())) this.#folder.change(run)
+    this.#expire(Number.POSITIVE_INFINITY)
+    this.#folder.writeChanged()
+    // Only now: a start that broke off earlier takes the rows over again.
+    if (existsSync(file)) renamePatiently(file, `${file}.imported`)
+  }
+
+  /** Adds a row and puts it on the disk. When that fails, there is no such row. */
+  append(run: ActionRun): void {
+    this.#folder.add(run)
+    this.runs.push(run)
+    this.#publish(run)
+  }
+
+  /** Publishes what its owner changed in a row; a durable change is on the disk when the call returns. */
+  record(run: ActionRun, { durable = false } = {}): void {
+    this.#publish(run)
+    if (durable) this.#folder.write(run)
+  }
+
+  /** Takes out a row that is worth no memory. */
+  remove(run: ActionRun): void {
+    this.#remove([run])
+  }
+
+  /** Has every running row settled, or only those of an account and of a process, and puts them on the disk. */
+  settleRunning(settle: (run: ActionRun) => void, owner?: { accountId: number | null; pid: number | null }): void {
+    const running = owner ? this.#running(owner.pid, owner.accountId) : this.runs.filter(isRunning)
+    for (const run of running) {
+      settle(run)
+      this.#publish(run)
+    }
+    // That includes what could not be written earlier.
+    if (running.length > 0 || !owner) this.#folder.writeChanged()
+  }
+
+  list(): Readonly<ActionRun>[] {
+    this.expire()
+    return this.runs.map(run => this.#copyOf(run))
+  }
+
+  /** What changed since the version that the reader has. */
+  snapshot(since: number | null = null): ActionJournalSnapshot {
+    this.expire()
+    const { version } = this
+    if (since === version) return { version, changed: false }
+    if (since === null || !Number.isInteger(since) || since < this.#baseVersion || since > version)
+      return { version, changed: true, runs: this.list() }
+    const changes = [...this.#changes].filter(([, change]) => change.version > since)
+    const changed = new Set(changes.map(([id]) => id))
+    return {
+      version,
+      changed: true,
+      upserted: this.runs.filter(run => changed.has(run.id)).map(run => this.#copyOf(run)),
+      removed: changes.filter(([, change]) => change.isRemoval).map(([id]) => id),
+    }
+  }
+
+  /** What runs for an account or in a process. */
+  runningRuns(pid: number | null, accountId: number | null): Readonly<ActionRun>[] {
+    return this.#running(pid, accountId).map(run => this.#copyOf(run))
+  }
+
+  /** The rows that count for the daily routine and for holds: none from before the last start of their account. */
+  sessionRuns(): readonly Readonly<ActionRun>[] {
+    this.#sessionRuns ??= Object.freeze(this.runs.filter(run => this.isOfSession(run)).map(run => this.#copyOf(run)))
+    return this.#sessionRuns
+  }
+
+  isOfSession(run: ActionRun): boolean {
+    return isRunning(run) || !this.#earlier.has(run.id)
+  }
+
+  /** A new session begins, for one account or for all: what there is now belongs to an earlier one. */
+  beginSession(accountId: number | null = null): void {
+    for (const run of this.runs) if (accountId === null || run.accountId === accountId) this.#earlier.add(run.id)
+    this.#sessionRuns = null
+  }
+
+  /** Moves rows that ended more than a day ago to the archive. */
+  expire(): void {
+    this.#expire(ARCHIVE_PASS_MS)
+  }
+
+  #expire(timeLimit: number): void {
+    const now = this.#clock()
+    if (now < this.#nextExpiry) return
+    const ended = this.runs.filter(run => !isRunning(run))
+    const expired = ended.filter(run => expiryOf(run) <= now)
+    this.#nextExpiry = Math.min(...ended.map(expiryOf).filter(expiry => expiry > now))
+    const start = performance.now()
+    try {
+      for (const runs of this.#folder.byFile(expired)) {
+        if (performance.now() - start > timeLimit) {
+          this.#nextExpiry = now
+          return
+        }
+        for (const [day, moved] of Map.groupBy(runs, archiveDay)) this.#folder.archive(day, moved)
+        for (const run of runs) this.#options.onExpire?.(run)
+        this.#remove(runs)
+      }
+    } catch (error) {
+      this.#nextExpiry = now + ARCHIVE_RETRY_MS
+      this.#options.onArchiveError?.(error)
+    }
+  }
+
+  #publish(run: ActionRun): void {
+    this.#copies.delete(run)
+    this.#folder.change(run)
+    if (!isRunning(run)) this.#nextExpiry = Math.min(this.#nextExpiry, expiryOf(run))
+    this.#note(run, false)
+  }
+
+  #remove(runs: ActionRun[]): void {
+    const removed = new Set(runs)
+    // In place: its readers keep the list.
+    this.runs.splice(0, this.runs.length, ...this.runs.filter(run => !removed.has(run)))
+    for (const run of runs) {
+      this.#copies.delete(run)
+      this.#earlier.delete(run.id)
+      this.#note(run, true)
+    }
+    this.#folder.remove(runs)
+  }
+
+  #note({ id }: ActionRun, isRemoval: boolean): void {
+    this.version++
+    this.#sessionRuns = null
+    this.#changes.delete(id)
+    this.#changes.set(id, { version: this.version, isRemoval })
+    if (this.#changes.size <= CHANGE_LIMIT) return
+    for (const [oldest, { version }] of this.#changes) {
+      this.#changes.delete(oldest)
+      this.#baseVersion = version
+      return
+    }
+  }
+
+  #running(pid: number | null, accountId: number | null): ActionRun[] {
+    return this.runs.filter(run => isRunning(run) && (run.pid === pid || run.accountId === accountId))
+  }
+
+  #copyOf(run: ActionRun): Readonly<ActionRun> {
+    const copy = this.#copies.get(run) ?? Object.freeze({ ...run })
+    this.#copies.set(run, copy)
+    return copy
+  }
+}
+
+function isRunning({ status }: ActionRun): boolean {
+  return status === 'running'
+}
+
+/** Ends a run that a stop cut off: the game may have changed. */
+export function cutOff(run: ActionRun, sentence: string, now: number): void {
+  run.status = 'uncertain'
+  run.finishedAt = new Date(now).toISOString()
+  run.stoppedByOperator = true
+  run.output += sentence
+}
+
+/** Whether a row of an earlier process had to be changed. */
+function settleLoaded(run: ActionRun, now: number): boolean {
+  if (isRunning(run)) {
+    cutOff(run, DESKTOP_STOP_OUTPUT_SUFFIX, now)
+    return true
+  }
+  // An earlier release said "failed" where the engine had proven that nothing was submitted.
+  if (run.status !== 'failed' || run.exitCode !== 3) return false
+  run.status = 'not-executed'
+  return true
+}
+
+function expiryOf(run: ActionRun): number {
+  return journalTime(run) + DAY_MS
+}
+
+function archiveDay(run: ActionRun): string {
+  const time = journalTime(run)
+  return Number.isFinite(time) ? utcDay(time) : 'undated'
+}
+
+function journalTime({ finishedAt, startedAt }: ActionRun): number {
+  return (parseUtcIso(finishedAt) ?? parseUtcIso(startedAt))?.ms ?? Number.NEGATIVE_INFINITY
+}

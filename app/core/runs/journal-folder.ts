@@ -1,0 +1,213 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import { isRecord } from '../../shared/shape.ts'
+import { writeDurably } from '../files/durable-file.ts'
+import { renamePatiently } from '../files/patient-rename.ts'
+
+/** A longer file takes no further rows: each change writes a file whole, and the core stands still meanwhile. */
+const FULL_LENGTH = 512 * 1024
+
+/** "<account>.json" takes the new rows; when it is full it becomes "<account>.<n>.json", and a new one begins. */
+const nameForm = /^(\d+|unknown)(?:\.(\d+))?\.json$/
+
+interface JournalFile {
+  path: string
+  rows: ActionRun[]
+  /** Of its text. */
+  length: number
+  /** Its rows are newer than what the disk holds. */
+  isChanged: boolean
+}
+
+/** The rows of each account, in files that are small enough to be written whole at any time. */
+export class JournalFolder {
+  readonly #dir: string
+  readonly #fileOf = new Map<ActionRun, JournalFile>()
+  /** The files that take new rows, by their paths. */
+  readonly #newest = new Map<string, JournalFile>()
+
+  constructor(dir: string) {
+    this.#dir = dir
+    mkdirSync(dir, { recursive: true })
+  }
+
+  /**
+   * All rows, those of an account in their order. What is no row, or has the id of an earlier one, is left out.
+   * `legacyFile` is a single file for all accounts, whose rows join the others.
+   */
+  load(legacyFile: string): ActionRun[] {
+    const ids = new Set<unknown>()
+    const isNewRow = (row: unknown): row is ActionRun =>
+      isRecord(row) && typeof row.id === 'string' && !ids.has(row.id) && Boolean(ids.add(row.id))
+    for (const path of pathsIn(this.#dir)) {
+      const { rows, length } = readRows(path)
+      const kept = rows.filter(isNewRow)
+      this.#hold({ path, rows: kept, length, isChanged: kept.length < rows.length })
+    }
+    for (const run of readRows(legacyFile).rows.filter(isNewRow)) {
+      const file = this.#newestFor(run)
+      file.rows.push(run)
+      file.length += JSON.stringify(run).length
+      file.isChanged = true
+      this.#fileOf.set(run, file)
+    }
+    for (const file of this.#newest.values()) if (file.length > 2 * FULL_LENGTH) this.#divide(file)
+    return [...this.#fileOf.keys()]
+  }
+
+  /** Puts a row behind the others of its account and on the disk. When that fails, it is in neither place. */
+  add(run: ActionRun): void {
+    let file = this.#newestFor(run)
+    if (file.length > FULL_LENGTH) {
+      this.#newest.delete(file.path)
+      file.path = makeRoom(file.path)
+      file = this.#newestFor(run)
+    }
+    save(file, [...file.rows, run])
+    this.#fileOf.set(run, file)
+  }
+
+  /** Notes that a row is newer than what the disk holds of it. */
+  change(run: ActionRun): void {
+    const file = this.#fileOf.get(run)
+    if (file) file.isChanged = true
+  }
+
+  write(run: ActionRun): void {
+    const file = this.#fileOf.get(run)
+    if (file) save(file)
+  }
+
+  /** Writes every row that is newer than what the disk holds; a file that fails keeps no other from it. */
+  writeChanged(): void {
+    const failures: unknown[] = []
+    for (const file of new Set(this.#fileOf.values())) {
+      try {
+        if (file.isChanged) save(file)
+      } catch (error) {
+        failures.push(error)
+      }
+    }
+    if (failures.length > 0) throw failures[0]
+  }
+
+  /** The rows of each file by themselves. */
+  byFile(runs: ActionRun[]): Iterable<ActionRun[]> {
+    return Map.groupBy(runs, run => this.#fileOf.get(run)).values()
+  }
+
+  remove(runs: ActionRun[]): void {
+    for (const [file, removed] of Map.groupBy(runs, run => this.#fileOf.get(run))) {
+      if (!file) continue
+      for (const run of removed) this.#fileOf.delete(run)
+      file.rows = file.rows.filter(run => !removed.includes(run))
+      save(file)
+    }
+  }
+
+  /** Copies rows to the archive of a day. Those that are there already, from a move that broke off, are replaced. */
+  archive(day: string, runs: ActionRun[]): void {
+    for (const [path, moved] of Map.groupBy(runs, run => pathOf(join(this.#dir, 'archive', day), run))) {
+      const { rows, length } = readRows(path)
+      const archived = new Map(rows.map(row => [(row as ActionRun).id, row]))
+      const missing = moved.filter(run => !archived.has(run.id))
+      if (missing.length > 0 && length > FULL_LENGTH) {
+        makeRoom(path)
+        writeRows(path, missing)
+      } else {
+        for (const run of moved) archived.set(run.id, run)
+        writeRows(path, [...archived.values()])
+      }
+    }
+  }
+
+  #newestFor(run: ActionRun): JournalFile {
+    const path = pathOf(this.#dir, run)
+    return this.#newest.get(path) ?? this.#hold({ path, rows: [], length: 0, isChanged: false })
+  }
+
+  #hold(file: JournalFile): JournalFile {
+    for (const run of file.rows) this.#fileOf.set(run, file)
+    if (!isEarlier(file.path)) this.#newest.set(file.path, file)
+    return file
+  }
+
+  /** Spreads the rows of a file that is too long over several. Until the last is written, some are there twice. */
+  #divide(file: JournalFile): void {
+    const groups: ActionRun[][] = [[]]
+    let length = 0
+    for (const run of file.rows) {
+      if (length > FULL_LENGTH) {
+        groups.push([])
+        length = 0
+      }
+      groups.at(-1)?.push(run)
+      length += JSON.stringify(run).length
+    }
+    const newest = groups.pop() ?? []
+    for (const rows of groups) save(this.#hold({ path: earlierPath(file.path), rows, length: 0, isChanged: true }))
+    save(file, newest)
+  }
+}
+
+function save(file: JournalFile, rows = file.rows): void {
+  if (rows.length === 0 && isEarlier(file.path)) rmSync(file.path, { force: true })
+  else file.length = writeRows(file.path, rows)
+  file.rows = rows
+  file.isChanged = false
+}
+
+/** Answers with the length of the text. */
+function writeRows(path: string, rows: unknown[]): number {
+  const text = JSON.stringify(rows)
+  writeDurably(path, text)
+  return text.length
+}
+
+function readRows(path: string): { rows: unknown[]; length: number } {
+  try {
+    const text = readFileSync(path, 'utf8')
+    const rows: unknown = JSON.parse(text)
+    if (!Array.isArray(rows)) throw new Error('It holds no list.')
+    return { rows, length: text.length }
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { rows: [], length: 0 }
+    throw new Error(`Invalid action journal. ${path}: ${messageOf(error)}`, { cause: error })
+  }
+}
+
+function pathOf(folder: string, { accountId }: ActionRun): string {
+  return join(folder, `${Number.isSafeInteger(accountId) && accountId > 0 ? accountId : 'unknown'}.json`)
+}
+
+/** For each account the earlier files first, in the order in which they were filled. */
+function pathsIn(folder: string): string[] {
+  const names = readdirSync(folder).filter(name => nameForm.test(name))
+  return names.sort((a, b) => numberOf(a) - numberOf(b)).map(name => join(folder, name))
+}
+
+/** Gives a full file the name of an earlier one. */
+function makeRoom(path: string): string {
+  const earlier = earlierPath(path)
+  renamePatiently(path, earlier)
+  return earlier
+}
+
+function earlierPath(path: string): string {
+  const stem = basename(path, '.json')
+  const numbers = readdirSync(dirname(path))
+    .filter(name => isEarlier(name) && name.startsWith(`${stem}.`))
+    .map(numberOf)
+  return join(dirname(path), `${stem}.${Math.max(0, ...numbers) + 1}.json`)
+}
+
+function isEarlier(path: string): boolean {
+  return Number.isFinite(numberOf(basename(path)))
+}
+
+function numberOf(name: string): number {
+  const [, , number] = nameForm.exec(name) ?? []
+  return number === undefined ? Number.POSITIVE_INFINITY : Number(number)
+}
