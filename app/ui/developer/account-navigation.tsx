@@ -8,7 +8,7 @@ export function AccountNavigation({ view, go }: { view: WindowView; go: Go }) {
     <nav id="account-navigation" aria-label="Account navigation">
       <Button
         kind="quiet"
-        sign="find"
+        icon="find"
         title={label}
         aria-pressed={isDeveloperView(view)}
         onClick={() => go({ to: 'view', view: 'observation' })}

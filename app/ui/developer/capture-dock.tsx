@@ -4,8 +4,8 @@ import { messageOf } from '../../shared/message-of.ts'
 import type { Go } from '../navigation/place.ts'
 import { Button, LinkButton } from '../pieces/button.tsx'
 import { AlertBanner, Note } from '../pieces/message.tsx'
-import { Word } from '../pieces/state.tsx'
-import type { RecordingControl } from './recording.ts'
+import { StateLabel } from '../pieces/state.tsx'
+import type { RecordingControl } from './recording-control.ts'
 
 interface CaptureDockProps {
   recording: RecordingControl
@@ -28,7 +28,7 @@ export function CaptureDock({ recording, demo, hidden }: CaptureDockProps) {
     <section className="capture-dock" aria-label="All-client capture" hidden={hidden}>
       <div>
         <b>Capture - all clients</b>
-        <Word state={active ? 'running' : 'off'}>{active ? 'Recording' : 'Recording off'}</Word>
+        <StateLabel state={active ? 'running' : 'off'}>{active ? 'Recording' : 'Recording off'}</StateLabel>
         <Button kind={active ? 'plain' : 'main'} busy={busy} onClick={toggle}>
           {active ? 'Stop recording' : 'Start recording'}
         </Button>
@@ -55,7 +55,9 @@ export function RecordingNotice({ recording, go }: { recording: RecordingControl
   if (!error && !recording.state?.active) return null
   return (
     <div className="recording-notice" role="status">
-      <Word state={error ? 'failed' : 'running'}>{error ? `Recording failed: ${error}` : 'Recording all clients'}</Word>
+      <StateLabel state={error ? 'failed' : 'running'}>
+        {error ? `Recording failed: ${error}` : 'Recording all clients'}
+      </StateLabel>
       {window.api.developerTools && (
         <LinkButton onClick={() => go({ to: 'view', view: 'observation' })}>Open Observation</LinkButton>
       )}

@@ -3,7 +3,7 @@ import { ErrorBoundary } from '../pieces/error-boundary.tsx'
 import { lazyUnit } from '../pieces/lazy-unit.tsx'
 import { DeveloperToolsTabs } from './developer-tools-tabs.tsx'
 
-const BannerGallery = lazyUnit(() => import('../settings/banner-gallery.tsx'), 'BannerGallery')
+const BannerGallery = lazyUnit(() => import('../settings/banner-gallery-view.tsx'), 'BannerGalleryView')
 
 /** The one developer view that is about no client. */
 export function DeveloperSettings({ go }: { go: Go }) {

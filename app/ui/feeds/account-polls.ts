@@ -57,7 +57,7 @@ export class AccountPolls<Status> {
   refresh(identity: AccountIdentity, { afresh = false } = {}): void {
     const poll = this.#entryOf(identity)?.poll
     if (afresh) poll?.outdate()
-    poll?.hurry()
+    poll?.readNow()
   }
 
   #entryOf(identity: AccountIdentity | null): Entry<Status> | undefined {

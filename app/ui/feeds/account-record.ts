@@ -1,7 +1,7 @@
 import { messageOf } from '../../shared/message-of.ts'
 import type { PolicyName, PolicySavedAnnouncement } from '../../shared/requests.ts'
-import { isNotAvailable } from './bridge.ts'
 import { Listenable } from './listenable.ts'
+import { isNotAvailable } from './window-api.ts'
 
 export interface RecordState<Value> {
   /** Null until it was read. After a failed save the last good value stays. */

@@ -4,7 +4,7 @@ import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { CLOCK_TOLERANCE_MS, DAILY_POLICY_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
 import { sampleAgeMs } from '../words/client-status.ts'
 import { formatAge } from '../words/figures.ts'
-import { useTimed } from './clock.ts'
+import { useTimed } from './window-clock.ts'
 
 /** Why the settings of an account cannot be read or saved right now; nothing when they can. */
 export function usePolicyGate(client: ObservedClientView): string[] {

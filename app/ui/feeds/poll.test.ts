@@ -65,7 +65,7 @@ test('A minimised window reads nothing; restored, it reads at once', async () =>
 test('A hurried read follows the one under way at once; an outdated reply is not heard', async () => {
   const { poll, reads, heard, answer } = slowPoll()
   poll.outdate()
-  poll.hurry()
+  poll.readNow()
   assert.equal(reads.length, 1)
   await answer('old news')
   mock.timers.tick(1)

@@ -1,5 +1,5 @@
 import { messageOf } from '../../shared/message-of.ts'
-import { isNotAvailable } from './bridge.ts'
+import { isNotAvailable } from './window-api.ts'
 import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 
 /** How long every poll waits after an answer, unless it says otherwise. */
@@ -22,7 +22,7 @@ export class Poll<Reply> {
   readonly #unwatch = watchWindowVisibility(() => this.#wake())
   #timer: ReturnType<typeof setTimeout> | undefined
   #reading = false
-  #hurries = false
+  #readsAgain = false
   /** Replies to reads of an earlier round no longer count. */
   #round = 0
   #stopped = false
@@ -33,8 +33,8 @@ export class Poll<Reply> {
   }
 
   /** Reads at once, or as soon as the read under way has ended. */
-  hurry(): void {
-    this.#hurries = this.#reading
+  readNow(): void {
+    this.#readsAgain = this.#reading
     if (!this.#reading) this.#wake()
   }
 
@@ -71,8 +71,8 @@ export class Poll<Reply> {
 
   #rearm(): void {
     if (this.#stopped) return
-    const pause = this.#hurries ? 0 : (this.#options.every ?? POLL_RETRY_MS)
-    this.#hurries = false
+    const pause = this.#readsAgain ? 0 : (this.#options.every ?? POLL_RETRY_MS)
+    this.#readsAgain = false
     this.#timer = setTimeout(() => this.#wake(), pause)
   }
 }

@@ -1,5 +1,5 @@
 import type { Api } from '../../shared/requests.ts'
-import { normalizeRunOrder } from './run-order.ts'
+import { normalizeRunOrder } from './run-order-plan.ts'
 
 /* Earlier versions kept each account’s Run order in the storage of the window. The core takes it over once. */
 

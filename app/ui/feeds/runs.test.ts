@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
-import { renewRuns } from './action-runs.ts'
 import { lastSettlement } from './area-status.ts'
+import { renewRuns } from './journal-mirror.ts'
 
 const account = { pid: 1, sessionId: 's', accountId: 7 }
 

@@ -1,6 +1,6 @@
 import './account-avatar.css'
 import { type ReactNode, useState } from 'react'
-import type { FrameStyle } from '../feeds/account-profile.ts'
+import type { FrameStyle } from '../feeds/account-profile-view.ts'
 
 interface AccountAvatarProps {
   src: string

@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode } from 'react'
-import type { AccountProfileView } from '../feeds/account-profile.ts'
-import { Sign } from '../look/sign.tsx'
+import type { AccountProfileView } from '../feeds/account-profile-view.ts'
+import { Icon } from '../look/icon.tsx'
 import { FactList } from '../pieces/entry.tsx'
 import { Popover } from '../pieces/popover.tsx'
 import { AccountAvatar } from './account-avatar.tsx'
@@ -17,7 +17,7 @@ interface AccountPortraitProps {
  */
 export function AccountPortrait({ profile, detailsId }: AccountPortraitProps) {
   const { displayName, avatar } = profile
-  const bust: ReactNode = <Sign name="bust" />
+  const bust: ReactNode = <Icon name="bust" />
   return (
     <button
       type="button"

@@ -1,14 +1,14 @@
 import './client-card.css'
 import { type MouseEvent, memo } from 'react'
 import { accountOf } from '../../shared/snapshot/reading.ts'
-import { useAccountProfile } from '../feeds/account-profile.ts'
-import { useTimed } from '../feeds/clock.ts'
+import { useAccountProfile } from '../feeds/account-profile-view.ts'
+import { useTimed } from '../feeds/window-clock.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { LiveryChoice } from '../look/heraldry.ts'
 import type { Go } from '../navigation/place.ts'
 import { AccountCard } from '../pieces/account-card.tsx'
 import { Button } from '../pieces/button.tsx'
-import { Slip } from '../pieces/state.tsx'
+import { StateBadge } from '../pieces/state.tsx'
 import { describeClientStatus } from '../words/client-status.ts'
 import { AccountDetails, AccountPortrait } from './account-details.tsx'
 import { clientFault } from './client-fault.ts'
@@ -77,9 +77,9 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
         )
       }
       badge={
-        <Slip id={`fleet-state-${pid}`} state={state} title={fault ?? work}>
+        <StateBadge id={`fleet-state-${pid}`} state={state} title={fault ?? work}>
           {fault === null ? 'Idle' : 'Error'}
-        </Slip>
+        </StateBadge>
       }
       work={
         <span id={`fleet-work-${pid}`} className="cut" title={fault ?? work}>
@@ -91,7 +91,7 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
         <>
           {!mini && (
             <Button
-              sign="sheet"
+              icon="sheet"
               aria-label={`Daily overview for ${name}`}
               title={`Open daily overview for ${name}`}
               onClick={event => go({ to: 'overview', pid, opener: event.currentTarget })}
@@ -100,7 +100,7 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
             </Button>
           )}
           <Button
-            sign="cog"
+            icon="cog"
             aria-label={`Account Settings for ${name}`}
             title={`Open account settings for ${name}`}
             disabled={!identity}

@@ -1,5 +1,5 @@
 import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
-import type { SignName } from '../look/signs.ts'
+import type { IconName } from '../look/icons.ts'
 import { CardStock } from '../pieces/account-card.tsx'
 import { formatCount, formatMillions } from '../words/figures.ts'
 
@@ -7,14 +7,14 @@ import { formatCount, formatMillions } from '../words/figures.ts'
 const ENERGY_CAP = 130
 
 const STOCKS = [
-  { label: 'Energy', member: 'Energy', sign: 'energy' },
-  { label: 'Silver', member: 'Silver', sign: 'silver' },
-  { label: 'Gems', member: 'Gems', sign: 'gem' },
-] as const satisfies { label: string; member: keyof SnapshotAccount; sign: SignName }[]
+  { label: 'Energy', member: 'Energy', icon: 'energy' },
+  { label: 'Silver', member: 'Silver', icon: 'silver' },
+  { label: 'Gems', member: 'Gems', icon: 'gem' },
+] as const satisfies { label: string; member: keyof SnapshotAccount; icon: IconName }[]
 
 /** What the account can spend. */
 export function AccountStocks({ account, stale }: { account: SnapshotAccount | null; stale: boolean }) {
-  return STOCKS.map(({ label, member, sign }) => {
+  return STOCKS.map(({ label, member, icon }) => {
     const amount = account?.[member] ?? null
     const capped = member === 'Energy' && amount !== null && amount >= ENERGY_CAP
     const age = stale && amount !== null ? ' (stale)' : ''
@@ -22,7 +22,7 @@ export function AccountStocks({ account, stale }: { account: SnapshotAccount | n
     return (
       <CardStock
         key={label}
-        sign={sign}
+        icon={icon}
         title={capped ? `${title} · At or above the regeneration cap` : title}
         capped={capped}
       >

@@ -6,9 +6,9 @@ import { AccountNavigation } from '../developer/account-navigation.tsx'
 import { CaptureDock, RecordingNotice } from '../developer/capture-dock.tsx'
 import { DeveloperSettings } from '../developer/developer-settings.tsx'
 import { DeveloperToolsTabs } from '../developer/developer-tools-tabs.tsx'
-import { useRecording } from '../developer/recording.ts'
+import { useRecording } from '../developer/recording-control.ts'
 import { selectedAccountKey } from '../feeds/account-identity.ts'
-import { useActionRuns } from '../feeds/action-runs.ts'
+import { useActionRuns } from '../feeds/journal-mirror.ts'
 import { useLatest } from '../feeds/keyed.ts'
 import { POLL_RETRY_MS } from '../feeds/poll.ts'
 import { currentUiPreferences, effectiveHeraldry, saveUiPreferences, type UiPreferences } from '../feeds/preferences.ts'
@@ -23,7 +23,7 @@ import { IconButton } from '../pieces/button.tsx'
 import { AlertBanner } from '../pieces/message.tsx'
 import { ClientPanel } from './client-panel.tsx'
 import { FleetWorkspace } from './fleet-workspace.tsx'
-import { useMiniMode } from './mini-mode.ts'
+import { useMiniMode } from './mini-mode-switch.ts'
 import { NoClientsState } from './no-clients-state.tsx'
 import { choosePane } from './pane/choose-pane.tsx'
 import { TopRow } from './top-row.tsx'
@@ -134,7 +134,7 @@ export function App() {
 function SettingsButton({ open, go }: { open: boolean; go: Go }) {
   return (
     <IconButton
-      sign="cog"
+      icon="cog"
       label="Settings"
       aria-expanded={open}
       aria-controls="workspace-settings"

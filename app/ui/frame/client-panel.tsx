@@ -12,7 +12,7 @@ import { RunOrderList } from '../run-order/run-order-list.tsx'
 
 /** The views about the chosen client. The Run order is none of them: it stays when others come and go. */
 const views: Partial<Record<WindowView, ComponentType<AreaPanelProps>>> = {
-  resources: lazyUnit(() => import('../overview/resource-history.tsx'), 'ResourceHistory'),
+  resources: lazyUnit(() => import('../overview/resource-history-view.tsx'), 'ResourceHistoryView'),
   'actions-log': lazyUnit(() => import('../actions-log/actions-log.tsx'), 'ActionsLog'),
   'live-arena-setup': lazyUnit(() => import('../areas/live-arena/champion-select.tsx'), 'ChampionSelect'),
   observation: lazyUnit(() => import('../developer/observation-inspector.tsx'), 'ObservationInspector'),

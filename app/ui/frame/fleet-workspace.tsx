@@ -66,7 +66,11 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
   useEscape(!mini && (overlay || isEditor), closePane)
 
   return (
-    <div className="hall" data-pane={offersPane ? rightPane.kind : undefined} data-overlay={overlay || undefined}>
+    <div
+      className="fleet-workspace"
+      data-pane={offersPane ? rightPane.kind : undefined}
+      data-overlay={overlay || undefined}
+    >
       <section className="rail scrolls" aria-label={mini ? 'Fleet accounts' : 'Fleet accounts and navigation'}>
         {rail}
       </section>

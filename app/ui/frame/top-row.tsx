@@ -1,7 +1,7 @@
 import './top-row.css'
 import type { ReactNode } from 'react'
 import { Button } from '../pieces/button.tsx'
-import type { MiniMode } from './mini-mode.ts'
+import type { MiniMode } from './mini-mode-switch.ts'
 
 interface TopRowProps {
   demo: boolean
@@ -19,7 +19,7 @@ export function TopRow({ demo, miniMode, children }: TopRowProps) {
       {children}
       <Button
         kind="quiet"
-        sign={miniMode.active ? 'full' : 'strip'}
+        icon={miniMode.active ? 'full' : 'strip'}
         busy={miniMode.switching}
         onClick={() => void miniMode.toggle()}
       >

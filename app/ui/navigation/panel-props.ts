@@ -1,4 +1,4 @@
-import type { ActionRuns } from '../feeds/action-runs.ts'
+import type { ActionRuns } from '../feeds/journal-mirror.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { Go } from './place.ts'
 

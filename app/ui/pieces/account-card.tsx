@@ -1,8 +1,8 @@
 import './account-card.css'
 import type { ComponentProps, ReactNode } from 'react'
 import { type LiveryChoice, liveryStyle } from '../look/heraldry.ts'
-import { Sign } from '../look/sign.tsx'
-import type { SignName } from '../look/signs.ts'
+import { Icon } from '../look/icon.tsx'
+import type { IconName } from '../look/icons.ts'
 import { Track } from './measure.tsx'
 import { Refusal } from './message.tsx'
 import type { State } from './state.tsx'
@@ -24,14 +24,14 @@ interface AccountCardProps extends ComponentProps<'div'> {
   portrait?: ReactNode
   name: ReactNode
   badge: ReactNode
-  /** Time left, in figures. Its `Taper` goes among the children. */
+  /** Time left, in figures. Its `CountdownBar` goes among the children. */
   countdown?: ReactNode
   work?: ReactNode
   /** `CardMeasure`s */
   measures?: ReactNode
   /** `CardStock`s */
   stocks?: ReactNode
-  /** Two buttons with words, then one or two with a sign alone */
+  /** Two buttons with words, then one or two with an icon alone */
   controls: ReactNode
   refusal?: string | null
 }
@@ -41,7 +41,7 @@ export function AccountCard({
   state,
   livery = null,
   selected,
-  portrait = <Sign name="bust" />,
+  portrait = <Icon name="bust" />,
   name,
   badge,
   countdown,
@@ -101,7 +101,7 @@ export function CardMeasure({ label, done, total, title }: CardMeasureProps) {
 }
 
 interface CardStockProps {
-  sign: SignName
+  icon: IconName
   /** What it is and how much, in full */
   title: string
   /** At or above what regenerates */
@@ -109,10 +109,10 @@ interface CardStockProps {
   children: ReactNode
 }
 
-export function CardStock({ sign, title, capped, children }: CardStockProps) {
+export function CardStock({ icon, title, capped, children }: CardStockProps) {
   return (
     <li title={title} data-capped={capped || undefined}>
-      <Sign name={sign} />
+      <Icon name={icon} />
       <span aria-hidden="true">{children}</span>
       <span className="spoken">{title}</span>
     </li>

@@ -1,31 +1,31 @@
 import './button.css'
 import type { ComponentProps, MouseEvent, ReactNode } from 'react'
-import { Sign } from '../look/sign.tsx'
-import type { SignName } from '../look/signs.ts'
+import { Icon } from '../look/icon.tsx'
+import type { IconName } from '../look/icons.ts'
 
 interface ButtonProps extends ComponentProps<'button'> {
   /** `main` is the one filled button of a panel, `quiet` has no face until it is pointed at. */
   kind?: 'plain' | 'main' | 'quiet'
-  sign?: SignName
+  icon?: IconName
   /** Waits for its answer: keeps the focus and ignores presses. */
   busy?: boolean
 }
 
-export function Button({ kind = 'plain', sign, busy = false, className = '', children, ...rest }: ButtonProps) {
+export function Button({ kind = 'plain', icon, busy = false, className = '', children, ...rest }: ButtonProps) {
   return (
     <button type="button" {...rest} {...whileBusy(busy, rest)} className={`button ${kind} ${className}`}>
-      {sign && <Sign name={sign} />}
+      {icon && <Icon name={icon} />}
       {children}
     </button>
   )
 }
 
-interface IconButtonProps extends Omit<ButtonProps, 'children' | 'sign'> {
-  sign: SignName
+interface IconButtonProps extends Omit<ButtonProps, 'children' | 'icon'> {
+  icon: IconName
   label: string
 }
 
-/** A sign alone. Its label is its accessible name and, unless `title` says more, its tooltip. */
+/** An icon alone. Its label is its accessible name and, unless `title` says more, its tooltip. */
 export function IconButton({ label, className = '', ...rest }: IconButtonProps) {
   return <Button kind="quiet" aria-label={label} title={label} {...rest} className={`square ${className}`} />
 }
@@ -40,7 +40,7 @@ export function LinkButton({ className = '', children, ...rest }: ComponentProps
   return (
     <button type="button" {...rest} className={`link ${className}`}>
       {children}
-      <Sign name="right" />
+      <Icon name="right" />
     </button>
   )
 }

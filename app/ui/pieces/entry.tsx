@@ -1,10 +1,10 @@
 import './entry.css'
 import type { ReactNode } from 'react'
-import { Sign } from '../look/sign.tsx'
-import type { SignName } from '../look/signs.ts'
+import { Icon } from '../look/icon.tsx'
+import type { IconName } from '../look/icons.ts'
 
 interface EntryProps {
-  sign?: SignName
+  icon?: IconName
   name: ReactNode
   /** Up to two lesser figures or a measure, each under the one above. */
   children?: ReactNode
@@ -13,11 +13,11 @@ interface EntryProps {
 }
 
 /** A ledger line: a name, then its figures in the columns that all lines of a pane share. */
-export function Entry({ sign, name, children, value }: EntryProps) {
+export function Entry({ icon, name, children, value }: EntryProps) {
   return (
     <li className="entry">
       <span className="entry-name">
-        {sign && <Sign name={sign} />}
+        {icon && <Icon name={icon} />}
         {name}
       </span>
       {children}

@@ -29,8 +29,8 @@ export function Track({ label, value, max, progress = false }: TrackProps) {
 }
 
 /** Time that is left, with its burning end. The countdown in figures beside it is what is read aloud. */
-export function Taper({ left, of }: { left: number; of: number }) {
-  return <i className="taper" aria-hidden="true" style={share(left, of)} />
+export function CountdownBar({ left, of }: { left: number; of: number }) {
+  return <i className="countdown-bar" aria-hidden="true" style={share(left, of)} />
 }
 
 /** Single keys or tokens: those at hand, then those used. */

@@ -1,6 +1,6 @@
 import './message.css'
 import type { ReactNode } from 'react'
-import { type State, Word } from './state.tsx'
+import { type State, StateLabel } from './state.tsx'
 
 interface AlertBannerProps {
   tone?: 'warn' | 'error'
@@ -23,7 +23,7 @@ export function AlertBanner({ tone = 'warn', action, children }: AlertBannerProp
 export function StatusLine({ state, children }: { state?: State; children?: ReactNode }) {
   return (
     <div className="status-line" role="status">
-      {children && (state ? <Word state={state}>{children}</Word> : children)}
+      {children && (state ? <StateLabel state={state}>{children}</StateLabel> : children)}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import './number-field.css'
 import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react'
-import { Sign } from '../look/sign.tsx'
+import { Icon } from '../look/icon.tsx'
 import { formatCount } from '../words/figures.ts'
 import { useFieldProps } from './field.tsx'
 import { type Bounds, boundsSentence, stepped, wholeNumber } from './number.ts'
@@ -64,7 +64,7 @@ export function NumberField(props: NumberFieldProps) {
   return (
     <span className={`number-field ${className}`}>
       <span className="well">
-        <StepButton sign="minus" disabled={rest.disabled || value <= min} onStep={() => move(-step)} />
+        <StepButton icon="minus" disabled={rest.disabled || value <= min} onStep={() => move(-step)} />
         {/* Long numbers are typed as digits and read in groups. */}
         <span className="number-text" data-reading={taken === null ? undefined : formatCount(taken)}>
           <input
@@ -87,7 +87,7 @@ export function NumberField(props: NumberFieldProps) {
             onWheel={event => event.currentTarget.blur()}
           />
         </span>
-        <StepButton sign="plus" disabled={rest.disabled || value >= max} onStep={() => move(step)} />
+        <StepButton icon="plus" disabled={rest.disabled || value >= max} onStep={() => move(step)} />
       </span>
       {taken === null && (
         <span id={reasonId} className="refusal" role="alert">
@@ -99,7 +99,7 @@ export function NumberField(props: NumberFieldProps) {
 }
 
 /** For the pointer: the keyboard has the arrows, which a screen reader knows of. */
-function StepButton({ sign, disabled, onStep }: { sign: 'minus' | 'plus'; disabled?: boolean; onStep: () => void }) {
+function StepButton({ icon, disabled, onStep }: { icon: 'minus' | 'plus'; disabled?: boolean; onStep: () => void }) {
   return (
     <button
       type="button"
@@ -109,7 +109,7 @@ function StepButton({ sign, disabled, onStep }: { sign: 'minus' | 'plus'; disabl
       onMouseDown={event => event.preventDefault()}
       onClick={onStep}
     >
-      <Sign name={sign} />
+      <Icon name={icon} />
     </button>
   )
 }

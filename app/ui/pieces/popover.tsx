@@ -25,7 +25,7 @@ export function Hint({ label, ...rest }: HintProps) {
   const id = useId()
   return (
     <>
-      <IconButton sign="info" label={label} className="hint" popoverTarget={id} />
+      <IconButton icon="info" label={label} className="hint" popoverTarget={id} />
       <Popover {...rest} id={id} label={label} />
     </>
   )

@@ -1,6 +1,6 @@
 import './section.css'
 import { type ComponentProps, type ReactNode, useId, useState } from 'react'
-import { Sign } from '../look/sign.tsx'
+import { Icon } from '../look/icon.tsx'
 
 interface SectionProps {
   title: string
@@ -33,7 +33,7 @@ export function Section({ title, aside, label, foldable = false, summary, id, ch
               onClick={() => setOpen(!open)}
             >
               {title}
-              <Sign name="right" className="fold-sign" />
+              <Icon name="right" className="fold-icon" />
             </button>
           ) : (
             title
@@ -64,7 +64,7 @@ export function Fold({ title, aside, children, ...rest }: FoldProps) {
     <details {...rest} className="section fold">
       <summary className="section-head">
         <h3 className="fold-head">
-          <Sign name="right" className="fold-sign" />
+          <Icon name="right" className="fold-icon" />
           {title}
         </h3>
         {aside}

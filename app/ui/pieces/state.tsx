@@ -24,16 +24,16 @@ export type State =
 type StateProps = ComponentProps<'button'> & { state: State }
 
 /** A live word on vellum: what is true of this thing right now. With `popoverTarget` or `onClick` it is a button. */
-export function Slip(props: StateProps) {
-  return <StateMark {...props} kind="slip" />
+export function StateBadge(props: StateProps) {
+  return <StateMark {...props} kind="state-badge" />
 }
 
 /** The same word standing plain, in lists and logs. */
-export function Word(props: StateProps) {
-  return <StateMark {...props} kind="word" />
+export function StateLabel(props: StateProps) {
+  return <StateMark {...props} kind="state-label" />
 }
 
-function StateMark({ kind, state, className = '', ...rest }: StateProps & { kind: 'slip' | 'word' }) {
+function StateMark({ kind, state, className = '', ...rest }: StateProps & { kind: 'state-badge' | 'state-label' }) {
   const shared = { className: `${kind} ${className}`, 'data-state': state }
   if (rest.popoverTarget || rest.onClick) return <button type="button" {...rest} {...shared} />
   return <span {...(rest as ComponentProps<'span'>)} {...shared} />

@@ -1,8 +1,8 @@
 import './run-order-list.css'
 import { memo } from 'react'
 import { RUN_ORDER_AREAS, type RunOrderArea } from '../../shared/run-order.ts'
-import { AreaSign } from '../look/sign.tsx'
-import type { AreaSlug } from '../look/signs.ts'
+import { AreaIcon } from '../look/icon.tsx'
+import type { AreaSlug } from '../look/icons.ts'
 import type { Go } from '../navigation/place.ts'
 import { areaSlug } from '../pieces/banner/banner-art.ts'
 import { twoDigits } from '../words/figures.ts'
@@ -27,7 +27,7 @@ export const RunOrderList = memo(function RunOrderList({ editedArea, go }: RunOr
             }
           >
             <span>{twoDigits(index + 1)}</span>
-            <AreaSign area={areaSlug(area) as AreaSlug} />
+            <AreaIcon area={areaSlug(area) as AreaSlug} />
             <span className="area-name cut">{area}</span>
           </button>
         </li>

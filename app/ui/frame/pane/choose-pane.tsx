@@ -1,6 +1,6 @@
 import { AreaEditorHost } from '../../areas/area-editor-host.tsx'
 import { selectedAccountKey } from '../../feeds/account-identity.ts'
-import type { ActionRuns } from '../../feeds/action-runs.ts'
+import type { ActionRuns } from '../../feeds/journal-mirror.ts'
 import type { UiPreferences } from '../../feeds/preferences.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorTabProps } from '../../navigation/panel-props.ts'

@@ -46,7 +46,7 @@ export function RightPane(props: RightPaneProps) {
           <h2>{title}</h2>
           {accountScoped && kind === 'editor' && <p>{accountLabel}</p>}
           {headerMeta}
-          {closable && <IconButton sign="close" label={`Close ${title}`} data-pane-close="true" onClick={onClose} />}
+          {closable && <IconButton icon="close" label={`Close ${title}`} data-pane-close="true" onClick={onClose} />}
         </header>
       )}
       <ErrorBoundary what={title} subject={`${id} ${accountKey}`}>

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react'
-import { AREA_SIGNS } from '../../look/signs.ts'
+import { AREA_ICONS } from '../../look/icons.ts'
 
 /** A drawn scene for areas that have no picture. */
 export function AreaSceneArt({ areaId }: { areaId: string }) {
@@ -71,7 +71,7 @@ const anvilAtWork = (
       stroke="#e08a4a"
       strokeWidth=".3"
       transform="translate(376 14) scale(4.2)"
-      d={AREA_SIGNS.forge}
+      d={AREA_ICONS.forge}
     />
   </>
 )

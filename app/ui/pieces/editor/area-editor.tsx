@@ -1,6 +1,6 @@
 import './area-editor.css'
 import { type ComponentType, createContext, type ReactNode, use, useId, useState } from 'react'
-import { Sign } from '../../look/sign.tsx'
+import { Icon } from '../../look/icon.tsx'
 import { AreaBanner } from '../banner/area-banner.tsx'
 import { AreaSceneArt } from '../banner/area-scene-art.tsx'
 import { Button } from '../button.tsx'
@@ -91,7 +91,7 @@ export function AreaEditor(props: AreaEditorProps) {
               onClick={onClose}
             >
               Close
-              <Sign name="close" />
+              <Icon name="close" />
             </Button>
           )}
         </div>

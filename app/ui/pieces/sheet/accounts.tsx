@@ -1,8 +1,8 @@
 import type { LiveryKey } from '../../look/heraldry.ts'
 import { AccountCard, AccountCards, CardMeasure, CardStock } from '../account-card.tsx'
 import { Button, IconButton } from '../button.tsx'
-import { Taper } from '../measure.tsx'
-import { Slip, type State } from '../state.tsx'
+import { CountdownBar } from '../measure.tsx'
+import { type State, StateBadge } from '../state.tsx'
 
 interface Account {
   name: string
@@ -78,7 +78,7 @@ function Card({ account, selected }: { account: Account; selected: boolean }) {
       livery={livery}
       selected={selected}
       name={name}
-      badge={<Slip state={state}>{badge}</Slip>}
+      badge={<StateBadge state={state}>{badge}</StateBadge>}
       countdown={countdown}
       work={
         <>
@@ -96,32 +96,32 @@ function Card({ account, selected }: { account: Account; selected: boolean }) {
       }
       stocks={
         <>
-          <CardStock sign="energy" title="Energy: 183 · At or above the regeneration cap" capped={known}>
+          <CardStock icon="energy" title="Energy: 183 · At or above the regeneration cap" capped={known}>
             {known ? 183 : '—'}
           </CardStock>
-          <CardStock sign="silver" title="Silver: 12,400,000">
+          <CardStock icon="silver" title="Silver: 12,400,000">
             {known ? '12.40M' : '—'}
           </CardStock>
-          <CardStock sign="gem" title="Gems: 680">
+          <CardStock icon="gem" title="Gems: 680">
             {known ? 680 : '—'}
           </CardStock>
         </>
       }
       controls={
         <>
-          <Button sign={stops ? 'stop' : 'play'} aria-label={`${stops ? 'Stop' : 'Start'} ${name}`} disabled={!known}>
+          <Button icon={stops ? 'stop' : 'play'} aria-label={`${stops ? 'Stop' : 'Start'} ${name}`} disabled={!known}>
             {stops ? 'Stop' : 'Start'}
           </Button>
-          <Button sign="pause" aria-label={`Pause ${name}`} disabled={!known}>
+          <Button icon="pause" aria-label={`Pause ${name}`} disabled={!known}>
             Pause
           </Button>
-          <IconButton sign="sheet" label={`Daily overview for ${name}`} />
-          <IconButton sign="cog" label={`Account Settings for ${name}`} disabled={!known} />
+          <IconButton icon="sheet" label={`Daily overview for ${name}`} />
+          <IconButton icon="cog" label={`Account Settings for ${name}`} disabled={!known} />
         </>
       }
       refusal={refusal}
     >
-      {countdown && <Taper left={768} of={900} />}
+      {countdown && <CountdownBar left={768} of={900} />}
     </AccountCard>
   )
 }

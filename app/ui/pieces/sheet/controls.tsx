@@ -9,7 +9,7 @@ import { NumberField } from '../number-field.tsx'
 import { Hint } from '../popover.tsx'
 import { RangeField } from '../range-field.tsx'
 import { Select } from '../select.tsx'
-import { Slip, type State, Word } from '../state.tsx'
+import { type State, StateBadge, StateLabel } from '../state.tsx'
 import { Switch } from '../switch.tsx'
 import { BannerTabs } from '../tabs.tsx'
 import { TextField } from '../text-field.tsx'
@@ -76,14 +76,14 @@ export function States() {
           <ul>
             {live.map(([state, words]) => (
               <li key={state}>
-                <Slip state={state}>{words}</Slip>
-                <Word state={state}>{words}</Word>
+                <StateBadge state={state}>{words}</StateBadge>
+                <StateLabel state={state}>{words}</StateLabel>
               </li>
             ))}
             {listed.map(([state, words]) => (
               <li key={state}>
                 <span />
-                <Word state={state}>{words}</Word>
+                <StateLabel state={state}>{words}</StateLabel>
               </li>
             ))}
           </ul>
@@ -104,7 +104,7 @@ export function Controls() {
   const [scope, setScope] = useState('all')
 
   const button = (props = {}, words = 'Pause') => (
-    <Button sign="pause" {...props}>
+    <Button icon="pause" {...props}>
       {words}
     </Button>
   )
@@ -114,11 +114,11 @@ export function Controls() {
     </Button>
   )
   const quiet = (props = {}) => (
-    <Button kind="quiet" sign="strip" {...props}>
+    <Button kind="quiet" icon="strip" {...props}>
       Mini mode
     </Button>
   )
-  const icon = (props = {}) => <IconButton sign="cog" label="Account Settings" {...props} />
+  const icon = (props = {}) => <IconButton icon="cog" label="Account Settings" {...props} />
   const toggle = (props = {}) => (
     <>
       <Switch aria-label="Sample, off" checked={!on} onChange={off => setOn(!off)} {...props} />
@@ -159,10 +159,10 @@ export function Controls() {
             <Refused text="Wait for the active Demon Lord run to finish.">{main()}</Refused>
           </Row>
           <Row name="Button" piece={button}>
-            {button({ busy: true, sign: 'play' }, 'Resuming')}
+            {button({ busy: true, icon: 'play' }, 'Resuming')}
             <Reason text="Paused. Wait for the current action to settle.">{button({ disabled: true })}</Reason>
             <Refused text="ACTION_ACCOUNT_BUSY: Wait for the running command for this account to finish.">
-              {button({ sign: 'play' }, 'Start')}
+              {button({ icon: 'play' }, 'Start')}
             </Refused>
           </Row>
           <Row name="Button, quiet" piece={quiet}>

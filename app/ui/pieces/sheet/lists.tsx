@@ -6,7 +6,7 @@ import { PickList, PickRow } from '../pick-list.tsx'
 import { ReorderableList } from '../reorder/reorderable-list.tsx'
 import type { ReorderOutcome } from '../reorder/use-reorderable-list.ts'
 import { Section } from '../section.tsx'
-import { Word } from '../state.tsx'
+import { StateLabel } from '../state.tsx'
 
 export function Lists() {
   return (
@@ -65,7 +65,7 @@ function Fights() {
         columns={[
           {
             heading: 'Result',
-            cell: ({ result }) => <Word state={result === 'win' ? 'done' : 'missed'}>{result}</Word>,
+            cell: ({ result }) => <StateLabel state={result === 'win' ? 'done' : 'missed'}>{result}</StateLabel>,
           },
           { heading: 'Opponent', cell: ({ opponent }) => opponent },
           { heading: 'Power', cell: ({ power }) => power, figures: true },

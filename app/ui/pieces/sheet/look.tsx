@@ -1,6 +1,6 @@
 import { HERALDRY, LIVERY_KEYS, liveryStyle } from '../../look/heraldry.ts'
-import { AreaSign, Sign } from '../../look/sign.tsx'
-import { AREA_SIGNS, type AreaSlug, SIGNS, type SignName } from '../../look/signs.ts'
+import { AreaIcon, Icon } from '../../look/icon.tsx'
+import { AREA_ICONS, type AreaSlug, ICONS, type IconName } from '../../look/icons.ts'
 import { AreaBanner } from '../banner/area-banner.tsx'
 import { AreaSceneArt } from '../banner/area-scene-art.tsx'
 import { BANNER_SLOTS } from '../banner/banner-art.ts'
@@ -44,18 +44,18 @@ export function Cloths() {
   )
 }
 
-export function Signs() {
+export function Icons() {
   return (
-    <ul className="signs">
-      {(Object.keys(AREA_SIGNS) as AreaSlug[]).map(area => (
+    <ul className="icons">
+      {(Object.keys(AREA_ICONS) as AreaSlug[]).map(area => (
         <li key={area}>
-          <AreaSign area={area} />
+          <AreaIcon area={area} />
           {area}
         </li>
       ))}
-      {(Object.keys(SIGNS) as SignName[]).map(name => (
+      {(Object.keys(ICONS) as IconName[]).map(name => (
         <li key={name}>
-          <Sign name={name} />
+          <Icon name={name} />
           {name}
         </li>
       ))}

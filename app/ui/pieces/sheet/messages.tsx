@@ -5,7 +5,7 @@ import { ErrorBoundary } from '../error-boundary.tsx'
 import { lazyUnit } from '../lazy-unit.tsx'
 import { AlertBanner, EditorUnavailableNotice, EmptyFamilyNote, EmptyState, Loading, StatusLine } from '../message.tsx'
 import { Popover } from '../popover.tsx'
-import { Slip } from '../state.tsx'
+import { StateBadge } from '../state.tsx'
 
 export function Messages() {
   const [asking, setAsking] = useState(false)
@@ -40,9 +40,9 @@ export function Messages() {
         <p>Tabs appear automatically when the client scan finds running clients.</p>
       </EmptyState>
       <div className="stack">
-        <Slip state="waiting" popoverTarget="waits">
+        <StateBadge state="waiting" popoverTarget="waits">
           Waiting for resources
-        </Slip>
+        </StateBadge>
         <Popover id="waits" label="Status details for Ember">
           <b>Waiting for resources</b>
           <ul>

@@ -12,7 +12,7 @@ import { NumberField } from '../number-field.tsx'
 import { ReorderableList } from '../reorder/reorderable-list.tsx'
 import { Columns, Fold, Section } from '../section.tsx'
 import { Select } from '../select.tsx'
-import { Slip, Word } from '../state.tsx'
+import { StateBadge, StateLabel } from '../state.tsx'
 import { Switch } from '../switch.tsx'
 
 export function Panels() {
@@ -84,8 +84,8 @@ function DemonLord() {
               <span className="list-name" data-off={off.includes(name) || undefined}>
                 {name}
               </span>
-              {name === 'Nightmare' && <Slip state="held">Held · low damage</Slip>}
-              {name === 'Ultra-Nightmare' && <Word state="done">Top chest met</Word>}
+              {name === 'Nightmare' && <StateBadge state="held">Held · low damage</StateBadge>}
+              {name === 'Ultra-Nightmare' && <StateLabel state="done">Top chest met</StateLabel>}
             </>
           )}
         </ReorderableList>
@@ -243,19 +243,19 @@ function Overview() {
       <div className="pane-body">
         <Section foldable title="Resources" aside={<LinkButton>Resource history</LinkButton>}>
           <ul>
-            <Entry sign="key-fortress" name="Fortress keys" value={6}>
+            <Entry icon="key-fortress" name="Fortress keys" value={6}>
               <Track value={0} max={6} />
               <small>0 used</small>
             </Entry>
-            <Entry sign="key-demon" name="Demon Lord keys" value={2}>
+            <Entry icon="key-demon" name="Demon Lord keys" value={2}>
               <Track value={3} max={5} />
               <small>3 used</small>
             </Entry>
-            <Entry sign="ticket" name="Multibattle attempts" value="24,340">
+            <Entry icon="ticket" name="Multibattle attempts" value="24,340">
               <Track value={12} max={24_352} />
               <small>12 used</small>
             </Entry>
-            <Entry sign="key-city" name="Cursed City keys" value={null}>
+            <Entry icon="key-city" name="Cursed City keys" value={null}>
               <Track value={null} max={1} />
             </Entry>
           </ul>

@@ -6,7 +6,7 @@ import { Accounts } from './accounts.tsx'
 import { Controls, States } from './controls.tsx'
 import { forceStates } from './forced-states.ts'
 import { Lists } from './lists.tsx'
-import { Banners, Cloths, Signs, Type } from './look.tsx'
+import { Banners, Cloths, Icons, Type } from './look.tsx'
 import { Messages } from './messages.tsx'
 import { Panels } from './panels.tsx'
 
@@ -49,7 +49,7 @@ export function Sheet() {
       <Specimens
         title="States"
         note="one word, one tone, one shape; on vellum while it is live, plain in a list"
-        pieces="Slip, Word"
+        pieces="StateBadge, StateLabel"
       >
         <States />
       </Specimens>
@@ -84,7 +84,7 @@ export function Sheet() {
       <Specimens
         title="Accounts"
         note="more accounts, less card; the chosen one stays whole"
-        pieces="AccountCards, AccountCard, CardMeasure, CardStock, Taper"
+        pieces="AccountCards, AccountCard, CardMeasure, CardStock, CountdownBar"
       >
         <Accounts />
       </Specimens>
@@ -98,8 +98,8 @@ export function Sheet() {
       >
         <Cloths />
       </Specimens>
-      <Specimens title="Signs" note="areas on 24 px, all others on 16 px, never scaled" pieces="Sign, AreaSign">
-        <Signs />
+      <Specimens title="Icons" note="areas on 24 px, all others on 16 px, never scaled" pieces="Icon, AreaIcon">
+        <Icons />
       </Specimens>
       <Specimens title="Type and colours" note="two faces, five sizes; every colour has one task">
         <Type />

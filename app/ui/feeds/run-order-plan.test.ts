@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { RUN_ORDER_AREAS } from '../../shared/run-order.ts'
-import { normalizeRunOrder } from './run-order.ts'
 import { migrateLegacyRunOrder, needsRunOrderMigration } from './run-order-migration.ts'
+import { normalizeRunOrder } from './run-order-plan.ts'
 
 const FLAG = 'corva:run-order:v1:migrated'
 
