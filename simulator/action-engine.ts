@@ -41,7 +41,7 @@ async function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order
       throw new Error(`PID ${request.pid} is not the game process that was meant.`)
     if (client.account?.id !== request.accountId)
       throw new Error(`PID ${request.pid} does not show account ${request.accountId}.`)
-    return await perform({ game, client, account: client.account, request, standIn })
+    return await perform({ game, client, account: client.account, request, engine: standIn })
   } catch (error) {
     standIn.complain(`Refused: ${(error as Error).message}`)
     return { exit: 2, fault: {} }

@@ -10,13 +10,13 @@ import {
   type SnapshotState,
   type ViewIdentity,
 } from '../app/shared/snapshot/snapshot.ts'
-import { ticksAt } from '../app/shared/tick-counts.ts'
 import { lastMidnight, nextMidnight, utcDay } from '../app/shared/time.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
 import { HOUR, stamp } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
 import type { Client } from './game/game.ts'
+import { marketStock } from './game/market.ts'
 import { balance } from './game/stock.ts'
 
 /** The digest of the game's code that every client of this game reports. */
@@ -92,7 +92,7 @@ function readState(client: Client, now: number): SnapshotState {
 function readAccount(account: Account, now: number): SnapshotAccount {
   const { id, stock } = account
   const today = lastMidnight(now)
-  const marketSince = now - (now % HOUR)
+  const { revision, refreshesAt } = marketStock(now)
   return {
     AccountId: id,
     DisplayName: account.name,
@@ -119,7 +119,7 @@ function readAccount(account: Account, now: number): SnapshotAccount {
       AllUnlockAtUtc: stamp(today + PLAYTIME),
       ResetAtUtc: stamp(nextMidnight(now)),
     },
-    MarketStock: { Revision: String(ticksAt(marketSince)), NextRefreshUtc: stamp(marketSince + HOUR) },
+    MarketStock: { Revision: revision, NextRefreshUtc: stamp(refreshesAt) },
     ResourceBalances: stock.entries().map(([type, amount]) => balance(type, amount)),
   }
 }

@@ -18,11 +18,11 @@ const SECOND = 1000
 
 /** Plays an action as the scenario wants it to go. */
 export async function perform(facts: RunFacts): Promise<Report> {
-  const { game, client, account, request, standIn } = facts
+  const { game, client, account, request, engine } = facts
   const fault = game.faultOf(request.action, account.id)
   const { channel, error, exit } = fault
   const failure = channel ?? error
-  if (fault.prints) standIn.print(fault.prints)
+  if (fault.prints) engine.print(fault.prints)
   if (fault.losesClient) client.hasEnded = true
   const isRefused = (channel || exit === 2 || exit === 3) && !fault.effect
   const played = isRefused ? { exit: 3 } : await play(facts, fault)

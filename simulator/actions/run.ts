@@ -15,13 +15,16 @@ export class NothingDone extends Error {
   }
 }
 
+/** The engine process, as far as an action needs it. */
+export type Engine = Pick<StandIn, 'start' | 'gone' | 'print'>
+
 export interface RunFacts {
   game: Game
   client: Client
   /** The account that is played; a copy where a fault keeps the real one from changing. */
   account: Account
   request: ActionRequest
-  standIn: StandIn
+  engine: Engine
 }
 
 /** One action at work: what it knows, whom it plays for, and the ways in which it is heard. */
@@ -30,14 +33,14 @@ export class Run {
   readonly client: Client
   readonly account: Account
   readonly request: ActionRequest
-  readonly #standIn: StandIn
+  readonly #engine: Engine
 
-  constructor({ game, client, account, request, standIn }: RunFacts) {
+  constructor({ game, client, account, request, engine }: RunFacts) {
     this.game = game
     this.client = client
     this.account = account
     this.request = request
-    this.#standIn = standIn
+    this.#engine = engine
   }
 
   get action(): ActionName {
@@ -55,7 +58,7 @@ export class Run {
 
   /** The core's names for folders, times and tokens, as the engine was started with them. */
   variable(name: string): string | undefined {
-    return this.#standIn.start.variables[name]
+    return this.#engine.start.variables[name]
   }
 
   /** The token of the bot session that sent the request. */
@@ -64,7 +67,7 @@ export class Run {
   }
 
   print(line: string): void {
-    this.#standIn.print(line)
+    this.#engine.print(line)
   }
 
   summary(kind: string, facts: object): void {
@@ -73,7 +76,7 @@ export class Run {
 
   /** Lets the time of so many steps pass. Whoever ends the engine or the client ends the action here. */
   async pass(steps = 1): Promise<void> {
-    await wait(steps * this.game.stepTime(), undefined, { signal: this.#standIn.gone })
+    await wait(steps * this.game.stepTime(), undefined, { signal: this.#engine.gone })
     if (!this.game.client(this.client.pid)) throw new Error('The game client is gone.')
   }
 

@@ -11,10 +11,19 @@ import { createOpponents } from './arena.ts'
 import { anyFamily, createChampions } from './champions.ts'
 import { Chance } from './chance.ts'
 import { DAY, MINUTE, SECOND, stamp } from './clock.ts'
+import { battle, countDeed, daily, spend } from './deeds.ts'
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
 import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
-import { advanceQuest, openQuests } from './quests.ts'
+import { openQuests } from './quests.ts'
 import { fillStock, Stock } from './stock.ts'
+
+export interface Gear {
+  id: number
+  /** Its stars. */
+  rank: number
+  rarity: number
+  slot: number
+}
 
 /** One account of the game, all of it. Whatever happens to it is a function on this record. */
 export interface Account {
@@ -37,7 +46,18 @@ export interface Account {
   grimForest: GrimForest
   cursedCity: CursedCity
   shards: { mystery: number; ancient: number }
+  /** Brews with which the Tavern raises champions. */
+  brews: number
+  /** Gear from fights that nobody has looked at yet. */
+  newGear: Gear[]
+  nextGearId: number
+  /** The Market stock that was bought last, by its revision. */
+  marketBought: string | null
   gemMineEmptiedAt: number
+  /** What the day offers once, until it is taken. */
+  gifts: { loyalty: boolean; shop: number }
+  /** What the arenas paid out for the last week and is not collected yet. */
+  weeklyRewards: { classic: number; tag: number }
   /** Owned glyphs by their ids. */
   glyphs: Record<number, number>
   profile: { avatarId: number; frameId: number | null; featuredHeroId: number | null; skinId: number | null }
@@ -50,7 +70,9 @@ export const PLAYTIME_REWARDS = 10
 
 /** Nine kinds of glyphs in six ranks. */
 const GLYPHS = [0, 10, 20, 30, 40, 50, 60, 70, 80].flatMap(kind => [1, 2, 3, 4, 5, 6].map(rank => 7000 + kind + rank))
+/** They take turns; won battles and beaten bosses count for the day's one alike. */
 const CAMPAIGN_QUESTS = [110102, 110103]
+const CAMPAIGN = 1
 const CAMPAIGN_ENERGY = 8
 const ENERGY_REFILL = 100
 const BATTLE_TIME = 20 * SECOND
@@ -84,7 +106,13 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     grimForest: createGrimForest(chance),
     cursedCity: createCursedCity(chance),
     shards: { mystery: chance.between(5, 60), ancient: chance.between(0, 9) },
+    brews: chance.between(20, 200),
+    newGear: [],
+    nextGearId: 100_000,
+    marketBought: null,
     gemMineEmptiedAt: now - chance.between(0, DAY),
+    gifts: { loyalty: true, shop: 0 },
+    weeklyRewards: { classic: 1, tag: chance.between(20, 90) },
     glyphs: Object.fromEntries(GLYPHS.map(glyph => [glyph, chance.between(0, 60)])),
     profile: {
       avatarId: anyFamily(chance),
@@ -127,6 +155,8 @@ function beginDay(account: Account, midnight: number): void {
   for (const crypt of openCrypts(midnight)) stock.set(crypt, 12, midnight)
   account.quests = openQuests(account.quests, midnight)
   account.playtimeCollected = 0
+  account.gifts = { loyalty: true, shop: 2 }
+  if (new Date(midnight).getUTCDay() === 1) account.weeklyRewards = { classic: 1, tag: chance.between(20, 90) }
   account.inbox.push({
     ItemId: midnight / DAY,
     ResourceTypeId: chance.oneOf([resource.classicToken, resource.tagToken, resource.liveToken]),
@@ -143,17 +173,29 @@ export function openCrypts(now: number): number[] {
   )
 }
 
+/** How many playtime rewards of the day have come within reach. */
+export function unlockedPlaytime(now: number): number {
+  return Math.min(PLAYTIME_REWARDS, Math.floor((now - lastMidnight(now)) / (PLAYTIME / PLAYTIME_REWARDS)))
+}
+
 /** What the owner of a lively account does: fight while there is energy, and take every playtime reward. */
 function play(account: Account, now: number): void {
   for (; account.nextBattleAt <= now; account.nextBattleAt += BATTLE_TIME) winBattle(account, now)
-  const unlocked = Math.floor((now - lastMidnight(now)) / (PLAYTIME / PLAYTIME_REWARDS))
-  account.playtimeCollected = Math.min(PLAYTIME_REWARDS, unlocked)
+  account.playtimeCollected = unlockedPlaytime(now)
 }
 
 /** One campaign battle by hand. An owner who plays that much never runs out of refills. */
-function winBattle({ stock, chance, quests }: Account, now: number): void {
+function winBattle(account: Account, now: number): void {
+  const { stock } = account
   if (stock.amount(resource.energy) < CAMPAIGN_ENERGY) stock.gain(resource.energy, ENERGY_REFILL, now)
-  stock.spend(resource.energy, CAMPAIGN_ENERGY, now)
-  stock.gain(resource.silver, chance.between(4000, 12_000), now)
-  for (const quest of quests) if (CAMPAIGN_QUESTS.includes(quest.PrototypeId)) advanceQuest(quest, 1, now)
+  winCampaignBattle(account, now)
+}
+
+/** False when there is not enough energy. */
+export function winCampaignBattle(account: Account, now: number): boolean {
+  if (!spend(account, resource.energy, CAMPAIGN_ENERGY, now)) return false
+  account.stock.gain(resource.silver, account.chance.between(4000, 12_000), now)
+  countDeed(account, battle(CAMPAIGN, true), 1, now)
+  for (const quest of CAMPAIGN_QUESTS) countDeed(account, daily(quest), 1, now)
+  return true
 }

@@ -61,6 +61,7 @@ const advancedQuests: Record<number, QuestKind[]> = {
     { prototype: 5366001, objective: doing(22, 1) },
     { prototype: 5366002, objective: doing(27, 4), prize: { [resource.doomTowerSilverKey]: 5 } },
     { prototype: 5366003, objective: doing(25, 5) },
+    { prototype: 5366004, objective: ['QuestCompletionByArtifact', { Code: 3, CountRequired: 1 }] },
   ],
   7: [
     { prototype: 5367000, objective: crafting },
@@ -226,5 +227,9 @@ export function advanceQuest(quest: QuestRow, steps: number, now: number): void 
   objective[collected] = Math.min(goal, (objective[collected] ?? 0) + steps)
   if (objective[collected] < goal) return
   objective.CompletionStateId = 9
+  completeQuest(quest, now)
+}
+
+export function completeQuest(quest: QuestRow, now: number): void {
   Object.assign(quest, { StateId: 30, CompletionCount: 1, TimeCompletedUtc: stamp(now) })
 }

@@ -1,0 +1,64 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { after } from 'node:test'
+import { validateSnapshot } from '../../app/core/observation/snapshot-validation.ts'
+import { type ActionName, actionResults } from '../../app/shared/actions.ts'
+import { faultText } from '../../app/shared/shape.ts'
+import type { SnapshotAccount } from '../../app/shared/snapshot/snapshot.ts'
+import type { Account } from '../game/account.ts'
+import { Game } from '../game/game.ts'
+import type { Scenario } from '../scenario.ts'
+import { readClient } from '../snapshot.ts'
+import { perform } from './perform.ts'
+import type { ActionRequest } from './request.ts'
+
+const PID = 7
+export const ACCOUNT = 42
+
+/** One account in a game whose time only the test moves on, played by actions in this process. */
+export function playGame(now: number, stock: Record<number, number> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'corvane-play-'))
+  after(() => rmSync(folder, { recursive: true }))
+  const scenario: Scenario = {
+    clients: { [PID]: { account: ACCOUNT } },
+    accounts: { [ACCOUNT]: { name: 'Player', level: 60, champions: 80, stock } },
+    stepMs: 0,
+  }
+  const world = { now, folder, scenario }
+  const game = new Game(
+    () => world.scenario,
+    () => world.now,
+  )
+  const client = () => game.client(PID) ?? assert.fail('The client is gone.')
+  const account = () => client().account as Account
+  const read = () => {
+    const snapshot = JSON.parse(JSON.stringify(readClient(client(), world.now)))
+    assert.equal(validateSnapshot(snapshot, PID), null)
+    return snapshot.state.Account as SnapshotAccount
+  }
+
+  async function act(action: ActionName, facts: Partial<ActionRequest> = {}) {
+    const lines: string[] = []
+    const variables = new Proxy({}, { get: (_, name) => join(folder, String(name)) })
+    const report = await perform({
+      game,
+      client: client(),
+      account: account(),
+      request: { version: 1, pid: PID, accountId: ACCOUNT, action, ...facts, startedUtc: client().startedUtc },
+      engine: {
+        start: { program: 'engine', args: [], variables },
+        gone: new AbortController().signal,
+        print: line => void lines.push(line),
+      },
+    })
+    read()
+    const frame = report.outcome && JSON.parse(report.outcome.slice(report.outcome.indexOf('|') + 1))
+    if (frame?.result)
+      assert.equal(faultText(actionResults[frame.action as keyof typeof actionResults], frame.result, action), null)
+    return { exit: report.exit, lines, result: frame?.result, error: frame?.error }
+  }
+
+  return { world, game, client, account, read, act }
+}
