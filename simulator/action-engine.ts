@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
+import { readRequest } from './actions/engine-request.ts'
 import { perform, type Report } from './actions/perform.ts'
-import { readRequest } from './actions/request.ts'
 import type { Game } from './game/game.ts'
 import type { GameLog } from './log.ts'
 import type { StandIn } from './stand-in.ts'

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
-import type { ActionRequest } from './actions/request.ts'
+import type { EngineRequest } from './actions/engine-request.ts'
 import { startGame } from './environment.ts'
 import type { Account } from './game/account.ts'
 import { LOOK } from './programs.ts'
@@ -47,7 +47,7 @@ export interface ReceivedRequest {
   carrier: 'host' | 'one-shot'
   /** What stood on the standard input, with the line end that a host's request has. */
   text: string
-  message: ActionRequest
+  message: EngineRequest
 }
 
 export interface LogLine {

@@ -2,14 +2,14 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionName } from '../../app/shared/actions.ts'
 import { resource } from '../../app/shared/resources.ts'
-import type { ActionRequest } from './request.ts'
+import type { EngineRequest } from './engine-request.ts'
 import { playGame } from './test-play.ts'
 
 /** A Thursday: its advanced quests ask for work at the gear. */
 const NOW = Date.UTC(2026, 10, 26, 12)
 const SILVER = 10_000_000
 
-const quests: [prototype: number, action: ActionName, facts: Partial<ActionRequest>][] = [
+const quests: [prototype: number, action: ActionName, facts: Partial<EngineRequest>][] = [
   [110000, 'summon-champions', {}],
   [110003, 'tavern-upgrade', {}],
   [110200, 'market-shards', {}],

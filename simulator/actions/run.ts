@@ -3,7 +3,7 @@ import type { ActionName } from '../../app/shared/actions.ts'
 import type { Account } from '../game/account.ts'
 import { type Client, type Game, HOME } from '../game/game.ts'
 import type { StandIn } from '../stand-in.ts'
-import type { ActionRequest } from './request.ts'
+import type { EngineRequest } from './engine-request.ts'
 
 /** The action ends without having touched the game. */
 export class NothingDone extends Error {
@@ -23,7 +23,7 @@ export interface RunFacts {
   client: Client
   /** The account that is played; a copy where a fault keeps the real one from changing. */
   account: Account
-  request: ActionRequest
+  request: EngineRequest
   engine: Engine
 }
 
@@ -32,7 +32,7 @@ export class Run {
   readonly game: Game
   readonly client: Client
   readonly account: Account
-  readonly request: ActionRequest
+  readonly request: EngineRequest
   readonly #engine: Engine
 
   constructor({ game, client, account, request, engine }: RunFacts) {

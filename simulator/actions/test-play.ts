@@ -4,15 +4,15 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after } from 'node:test'
 import { validateSnapshot } from '../../app/core/observation/snapshot-validation.ts'
-import { type ActionName, actionResults } from '../../app/shared/actions.ts'
+import { type ActionName, actionRow } from '../../app/shared/actions.ts'
 import { faultText } from '../../app/shared/shape.ts'
 import type { SnapshotAccount } from '../../app/shared/snapshot/snapshot.ts'
 import type { Account } from '../game/account.ts'
 import { Game } from '../game/game.ts'
 import type { Scenario } from '../scenario.ts'
 import { readClient } from '../snapshot.ts'
+import type { EngineRequest } from './engine-request.ts'
 import { perform } from './perform.ts'
-import type { ActionRequest } from './request.ts'
 
 const PID = 7
 export const ACCOUNT = 42
@@ -39,7 +39,7 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
     return snapshot.state.Account as SnapshotAccount
   }
 
-  async function act(action: ActionName, facts: Partial<ActionRequest> = {}) {
+  async function act(action: ActionName, facts: Partial<EngineRequest> = {}) {
     const lines: string[] = []
     const variables = new Proxy({}, { get: (_, name) => join(folder, String(name)) })
     const report = await perform({
@@ -56,7 +56,7 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
     read()
     const frame = report.outcome && JSON.parse(report.outcome.slice(report.outcome.indexOf('|') + 1))
     if (frame?.result)
-      assert.equal(faultText(actionResults[frame.action as keyof typeof actionResults], frame.result, action), null)
+      assert.equal(faultText(actionRow(frame.action).result ?? assert.fail(), frame.result, action), null)
     return { exit: report.exit, lines, result: frame?.result, error: frame?.error }
   }
 

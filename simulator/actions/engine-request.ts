@@ -1,4 +1,5 @@
 import type { ActionName } from '../../app/shared/actions.ts'
+import { liveArenaStep } from '../../app/shared/live-arena-step.ts'
 import { classicArenaPolicy } from '../../app/shared/settings/classic-arena.ts'
 import { glyphPolicy } from '../../app/shared/settings/daily-policy.ts'
 import { tagArenaPolicy } from '../../app/shared/settings/tag-arena.ts'
@@ -21,7 +22,7 @@ import {
 const id = integerIn(1)
 const members = list(record({ heroId: id, artifactIds: list(id) }))
 
-const actionRequest = record({
+const engineRequest = record({
   version: integerIn(1, 7),
   pid: id,
   accountId: id,
@@ -32,9 +33,7 @@ const actionRequest = record({
   tagArenaPolicy: optional(tagArenaPolicy),
   excludedOpponentIds: optional(list(id, { max: 64, distinct: true })),
   sections: optional(list(oneOf('daily', 'weekly', 'monthly', 'advanced'), { min: 1, distinct: true })),
-  liveArenaAction: optional(
-    having({ step: string, matchId: string, revision: integer, tokens: integer, championIds: list(id) }),
-  ),
+  liveArenaAction: optional(liveArenaStep),
   accessoryUpgrade: optional(oneOf(true)),
   glyphPolicy: optional(glyphPolicy),
   questId: optional(id),
@@ -49,9 +48,9 @@ const actionRequest = record({
 })
 
 /** What the engine is asked to do, as it stands on its standard input. */
-export type ActionRequest = Infer<typeof actionRequest>
+export type EngineRequest = Infer<typeof engineRequest>
 
-type Member = keyof ActionRequest
+type Member = keyof EngineRequest
 
 /** Members that must stand in the requests of these actions and in no others. */
 const membersOfActions: [members: Member[], actions: ActionName[]][] = [
@@ -64,7 +63,7 @@ const membersOfActions: [members: Member[], actions: ActionName[]][] = [
 ]
 
 /** The version that goes with what a request says; the first that applies. */
-const versions: [version: number, holds: (request: ActionRequest) => unknown][] = [
+const versions: [version: number, holds: (request: EngineRequest) => unknown][] = [
   [7, ({ action }) => action === 'gear-ascension'],
   [6, ({ action, accessoryUpgrade }) => accessoryUpgrade || action === 'glyph-apply'],
   [5, ({ battleSquads }) => battleSquads],
@@ -75,17 +74,17 @@ const versions: [version: number, holds: (request: ActionRequest) => unknown][] 
 ]
 
 /** The request in a text of the standard input; throws what is wrong with one that the engine refuses. */
-export function readRequest(text: string): ActionRequest {
+export function readRequest(text: string): EngineRequest {
   if (!text.startsWith('{"version":')) throw new Error('A request begins with its version.')
-  const request = JSON.parse(text) as ActionRequest
-  const fault = faultText(actionRequest, request, 'request') ?? misplacedMember(request)
+  const request = JSON.parse(text) as EngineRequest
+  const fault = faultText(engineRequest, request, 'request') ?? misplacedMember(request)
   if (fault) throw new Error(fault)
   const version = versions.find(([, holds]) => holds(request))?.[0]
   if (request.version !== version) throw new Error(`This request is of version ${version}, not ${request.version}.`)
   return request
 }
 
-function misplacedMember(request: ActionRequest): string | null {
+function misplacedMember(request: EngineRequest): string | null {
   const { action } = request
   for (const [members, actions] of membersOfActions)
     for (const member of members)
