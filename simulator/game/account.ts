@@ -114,18 +114,23 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     gifts: { loyalty: true, shop: 0 },
     weeklyRewards: { classic: 1, tag: chance.between(20, 90) },
     glyphs: Object.fromEntries(GLYPHS.map(glyph => [glyph, chance.between(0, 60)])),
-    profile: {
-      avatarId: anyFamily(chance),
-      frameId: chance.happens(0.7) ? chance.between(1, 40) : null,
-      featuredHeroId: anyFamily(chance),
-      skinId: chance.happens(0.2) ? chance.between(1, 90) : null,
-    },
+    profile: createProfile(new Chance(id)),
     nextBattleAt: now,
   }
   fillStock(account.stock, chance, now)
   for (const difficulty of [1, 2] as const) account.doomTower.passed[difficulty].floors = chance.between(0, 120)
   beginDay(account, lastMidnight(now))
   return account
+}
+
+/** What the player chose to show; it does not depend on what the rest of the account came to. */
+function createProfile(chance: Chance): Account['profile'] {
+  return {
+    avatarId: anyFamily(chance),
+    frameId: chance.happens(0.7) ? chance.between(1, 40) : null,
+    featuredHeroId: anyFamily(chance),
+    skinId: chance.happens(0.2) ? chance.between(1, 90) : null,
+  }
 }
 
 /** A second account in the same state, which then goes its own way. */
