@@ -68,8 +68,8 @@ export function buildServices({ shell, mode, profile, demo }: CoreOptions) {
   const settings = openSettings({
     durablePath,
     bindings,
-    readRoster: async (pid, port) =>
-      demo ? demo.demoRosterSnapshot(pid) : fetchSnapshot(pid, port as number, 'roster'),
+    readRoster: async (pid, port, timeoutMs) =>
+      demo ? demo.demoRosterSnapshot(pid) : fetchSnapshot(pid, port as number, 'roster', timeoutMs),
     championCatalog: champions,
     announce: announcePolicySaved,
     chooseFile,

@@ -209,6 +209,7 @@ for (const [Store, refusal, { good, bad }] of saves)
 
 test('a change of one Cursed City setting writes the whole record', () => {
   new CursedCityStore(root).update(7, { deadriseEnabled: false })
+  assert.throws(() => new CursedCityStore(root).update(0, {}), { message: 'Invalid account ID.' })
   const expected = { accountId: 7, ...cursedCityDefaults, deadriseEnabled: false }
   assert.equal(text('7.settings.json'), JSON.stringify(expected))
 })

@@ -23,14 +23,16 @@ const stores = openSettingsStores(name => join(root, name))
 const store = stores.campaignTeam
 const file = store.file(accountId)
 
+/** What a test waits in place of the real time. */
+let patience: number | null = null
 let whileReading: () => unknown = () => {}
 let now = 0
 const teams = new CampaignTeams({
   bindings,
   store,
   now: () => Date.now() + now,
-  async readRoster(pid, port): Promise<LegResult> {
-    const result = await fetchSnapshot(pid, port as number, 'roster')
+  async readRoster(pid, port, timeoutMs): Promise<LegResult> {
+    const result = await fetchSnapshot(pid, port as number, 'roster', patience ?? timeoutMs)
     await whileReading()
     return result
   },
@@ -54,6 +56,8 @@ after(async () => {
 afterEach(() => {
   whileReading = () => {}
   now = 0
+  patience = null
+  game.change({ clients: { 7001: { answers: null } } })
   store.clear(accountId)
 })
 
@@ -119,6 +123,18 @@ for (const [name, happens, sentence] of [
     client().port = port
     assert.notDeepEqual(store.settings(accountId), team)
   })
+
+test('a roster that never comes is a failed read', async () => {
+  game.change({ clients: { 7001: { answers: { roster: { never: true } } } } })
+  patience = 50
+  whileReading = () => {
+    now += 30_000
+  }
+  await assert.rejects(
+    async () => requests.getRoster(identity()),
+    /^Error: CAMPAIGN_TEAM_UNAVAILABLE: ENGINE_CONNECT_REFUSED: Connection to the engine for PID 7001 failed/,
+  )
+})
 
 const whole = { version: 1, accountId, heroIds: [1, 2, 3, 4] }
 const notFour = 'A Campaign team requires four distinct positive champion instance IDs in slot order.'

@@ -3,7 +3,7 @@ import type { LegResult } from '../../shared/observation.ts'
 import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
 import { fits } from '../../shared/shape.ts'
 import type { RosterHeroObservation, RosterReading } from '../../shared/snapshot/roster.ts'
-import { isFreshTime } from '../../shared/time.ts'
+import { DAILY_POLICY_FRESH_MS, isFreshTime } from '../../shared/time.ts'
 import type { ClientBinding, ClientBindings, Mark } from '../observation/client-binding.ts'
 import type { CampaignTeamStore } from './campaign-team-store.ts'
 
@@ -17,7 +17,8 @@ export interface RosterTicket {
 export interface CampaignTeamsOptions {
   bindings: ClientBindings
   store: CampaignTeamStore
-  readRoster: (pid: number, port: number | null) => Promise<LegResult>
+  /** A roster that has not come when the time is over counts as a failed read. */
+  readRoster: (pid: number, port: number | null, timeoutMs: number) => Promise<LegResult>
   now?: () => number
 }
 
@@ -45,9 +46,11 @@ export class CampaignTeams {
     const { identity, port, startedUtc } = binding
     if (!startedUtc) throw unavailable('The process lifetime is unknown.')
     const begunUtc = new Date(this.#now()).toISOString()
-    const result = await this.#readRoster(identity.pid, port)
-    this.assertFresh({ binding, capturedUtc: begunUtc })
+    // A later one would be too old to be of use.
+    const result = await this.#readRoster(identity.pid, port, DAILY_POLICY_FRESH_MS)
+    this.#bindings.confirm(binding, CHANGED, ROSTER_MARKS)
     if (!result.ok) throw unavailable(`${result.code}: ${result.message}`)
+    this.assertFresh({ binding, capturedUtc: begunUtc })
     const { captured_utc: capturedUtc, state } = result.snapshot
     if (state.StartedUtc !== startedUtc || state.Account?.AccountId !== identity.accountId)
       throw unavailable('The roster belongs to a different account or process lifetime.')

@@ -1,6 +1,7 @@
 import { type CursedCityPolicy, cursedCityDefaults, cursedCityPolicy } from '../../shared/settings/cursed-city.ts'
 import { partOf } from '../../shared/shape.ts'
 import { instantOf, nextMidnight } from '../../shared/time.ts'
+import { accountKey } from './account-files.ts'
 import { areaRules } from './area-rules.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'
@@ -30,6 +31,11 @@ export class CursedCityStore extends PartialSettingsStore<CursedCityPolicy> {
       updateRefusal: 'Invalid Cursed City policy update.',
     })
     this.#clears = new EngineLedger(root, '.attempts.json', { maxBytes: 2 ** 20 })
+  }
+
+  override update(accountId: number, update: unknown): CursedCityPolicy {
+    accountKey(accountId)
+    return super.update(accountId, update)
   }
 
   /** Whether a clear of today still waits for the game to credit its quest. */

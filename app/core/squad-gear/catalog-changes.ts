@@ -64,7 +64,9 @@ export class CatalogChanges {
       imported.map(squad => squad.sourceId),
       'Duplicate source squad ID.',
     )
-    assertNoRename(before.identities[source] ?? {}, imported)
+    // What the operator chose by hand is taken as it is; that also ends a refusal that holds for good, which a deleted
+    // team leaves when a new one got its rows.
+    if (sourcePath === null) assertNoRename(before.identities[source] ?? {}, imported)
     this.#replace(accountId, {
       squads: [...before.squads.filter(squad => squad.source !== source), ...recognised(before, source, imported)],
       sources: { ...before.sources, [source]: { path, syncedAt: new Date().toISOString() } },

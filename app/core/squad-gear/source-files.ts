@@ -102,5 +102,6 @@ export function assertFileWithin(path: string, maxBytes: number, refusal: string
 
 export function readJsonFile(path: string): unknown {
   assertFileWithin(path, MAX_FILE, 'Invalid or oversized source file.')
-  return JSON.parse(readFileSync(path, 'utf8'))
+  // Unlike others, this decoder takes a byte-order mark for no part of the text.
+  return JSON.parse(new TextDecoder().decode(readFileSync(path)))
 }

@@ -149,6 +149,10 @@ test('a team of RSL Helper under a new name is not taken for another one', async
   const refusal = { message: 'Ambiguous RSL Helper team rename; sync refused.' }
   await assert.rejects(store.sync(account, 'rsl-helper', null), refusal)
   assert.deepEqual(store.get(7).squads, squads)
+  const chosen = join(tools, 'RslHelper/Config/um77_RSLHelper.db')
+  const names = (await store.sync(account, 'rsl-helper', chosen)).squads.map(squad => squad.name)
+  assert.deepEqual(names, ['constructor', 'New'], 'the operator has chosen the file')
+  await store.sync(account, 'rsl-helper', null)
   helper.close()
 })
 
@@ -255,6 +259,12 @@ for (const [payload, message] of [
     putGestalProfile(root, 'p', 7, payload)
     assert.throws(() => readGestal(join(root, 'Gestal/accounts/p/gear-presets.json')), { message })
   })
+
+test('a preset file may begin with a byte-order mark', () => {
+  const file = join(root, 'squads.json')
+  writeFileSync(file, `\uFEFF${JSON.stringify({ 7: { version: 1, squads: [xtenderSquad('a', [1])] } })}`)
+  assert.equal(readXtender(file, 7).length, 1)
+})
 
 test('a file beyond the bound is never read', () => {
   const file = join(root, 'squads.json')

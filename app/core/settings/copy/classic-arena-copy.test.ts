@@ -25,7 +25,7 @@ let root: string
 let stores: SettingsStores
 let copy: ClassicArenaCopy
 let clients: Map<number, ObservedClient>
-let heroes: Record<number, { Id: number; TypeId: number }[]>
+let heroes: Record<number, { Id: number; TypeId: number; Level?: number }[]>
 let news: unknown[]
 let now: number
 
@@ -228,6 +228,8 @@ test('a Campaign team goes along by the champions of both rosters', async () => 
   await assert.rejects(apply(interrupted.token), STALE)
 
   const { token } = await preview(withTeam)
+  for (const hero of Object.values(heroes).flat()) hero.Level = 60
+  heroes[taker]?.reverse()
   await apply(token)
   assert.deepEqual(stores.campaignTeam.settings(taker), [204, 203, 202, 201])
   assert.deepEqual(news, [[taker, 'campaign-team', [204, 203, 202, 201]]])

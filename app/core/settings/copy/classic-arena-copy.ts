@@ -13,6 +13,7 @@ import {
   copyScope,
 } from '../../../shared/settings-copy.ts'
 import { anything, fits, record } from '../../../shared/shape.ts'
+import type { RosterReading } from '../../../shared/snapshot/roster.ts'
 import type { ClientBindings } from '../../observation/client-binding.ts'
 import { type CampaignTeams, ROSTER_MARKS, type RosterTicket } from '../campaign-teams.ts'
 import type { SettingsStores } from '../stores.ts'
@@ -134,7 +135,7 @@ export class ClassicArenaCopy {
 
   #isSameRoster({ binding, roster }: RosterTicket, now: RosterTicket | undefined): boolean {
     const isSameClient = this.#options.bindings.isCurrent(binding, ROSTER_MARKS)
-    return isSameClient && isDeepStrictEqual(roster, now?.roster)
+    return isSameClient && now !== undefined && isDeepStrictEqual(copiedFrom(roster), copiedFrom(now.roster))
   }
 
   /** Saves without a wait in between. What was saved before a failure stays, and is not saved again. */
@@ -149,6 +150,11 @@ export class ClassicArenaCopy {
     }
     return { changed: results.length > 0, policy: stores.classicArena.settings(accountId), results }
   }
+}
+
+/** What the copy goes by of each champion; levels, ranks and gear may change meanwhile. */
+function copiedFrom({ Heroes }: RosterReading): Map<number, unknown> {
+  return new Map(Heroes.map(({ Id, TypeId, InStorage, InBathhouse }) => [Id, { TypeId, InStorage, InBathhouse }]))
 }
 
 export function validateCopyRequest(request: unknown): CopyRequest {
