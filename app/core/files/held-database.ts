@@ -3,8 +3,8 @@ import { dirname } from 'node:path'
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
 import { messageOf } from '../../shared/message-of.ts'
 import type { CodedMessage } from '../../shared/observation.ts'
+import { moveDurably } from './durable-file.ts'
 import { statKey } from './file-cache.ts'
-import { renamePatiently } from './patient-rename.ts'
 
 export interface DatabaseRules {
   /** Opens the codes of the holds, such as "DAILY_POLICY". */
@@ -141,7 +141,7 @@ function createDatabase(file: string, { schema, version }: DatabaseRules): void 
   }
   // A log that outlived its database would be read into the new one.
   removeLogs(file)
-  renamePatiently(building, file)
+  moveDurably(building, file)
 }
 
 function removeLogs(file: string): void {

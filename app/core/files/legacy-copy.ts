@@ -1,6 +1,6 @@
 import { closeSync, cpSync, existsSync, fsyncSync, mkdirSync, openSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { renamePatiently } from './patient-rename.ts'
+import { flushFolder, moveDurably } from './durable-file.ts'
 
 /**
  * Brings a file or folder of an earlier layout to its place, once; neither side is ever overwritten. The copy grows
@@ -23,7 +23,7 @@ export function migrateLegacyData(
       cpSync(legacy + suffix, beside(suffix), { recursive: true })
       flush(beside(suffix))
     }
-    for (const suffix of parts) renamePatiently(beside(suffix), destination + suffix)
+    for (const suffix of parts) moveDurably(beside(suffix), destination + suffix)
     log(`resource-history: migrated legacy state from ${legacy} to ${destination}`)
     return true
   } catch (error) {
@@ -38,6 +38,7 @@ export function migrateLegacyData(
 function flush(path: string): void {
   if (statSync(path).isDirectory()) {
     for (const name of readdirSync(path)) flush(join(path, name))
+    flushFolder(path)
     return
   }
   const handle = openSync(path, 'r+')

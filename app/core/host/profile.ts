@@ -1,6 +1,6 @@
 import { lstatSync, mkdirSync, readdirSync, rmdirSync, type Stats } from 'node:fs'
 import { join } from 'node:path'
-import { renamePatiently } from '../files/patient-rename.ts'
+import { moveDurably } from '../files/durable-file.ts'
 
 /**
  * Makes the profile folder ready and answers it. The folder of the first versions is moved into place once; two
@@ -20,7 +20,7 @@ export function prepareDesktopProfile(appData: string): string {
     throw new Error(`The profile path already exists and is not a directory: ${profile}`)
   if (entry && (readdirSync(profile).length > 0 || !removeEmpty(profile))) return profile
   try {
-    renamePatiently(legacy, profile)
+    moveDurably(legacy, profile)
   } catch (error) {
     const movedByAnotherLaunch = !entryAt(legacy) && entryAt(profile)?.isDirectory()
     if (!movedByAnotherLaunch) throw error

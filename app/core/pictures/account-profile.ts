@@ -84,12 +84,13 @@ export class AccountProfiles {
     const report = isNewest ? checkedReport(reply, binding, this.#now()) : null
     const pictures = report && picturesIn(report, stored)
     if (!pictures) throw new Error(REFUSAL)
-    // From the check to the last file nothing waits, so a newer read of the account cannot come in between.
-    for (const slot of slots) {
+    const changes = slots.map(slot => {
       const picture = pictures[slot]
-      if (picture && picture !== stored[slot]) this.#art.save(accountId, slot, picture)
-      if (stored[slot] && report[slot].status === 'absent') this.#art.remove(accountId, slot)
-    }
+      if (picture && picture !== stored[slot]) return this.#art.save(accountId, slot, picture)
+      return stored[slot] && report[slot].status === 'absent' ? this.#art.remove(accountId, slot) : null
+    })
+    // A picture that cannot be stored is shown all the same, and sent again the next time.
+    await Promise.allSettled(changes)
     const { name: displayName, featuredHeroId } = report.selection
     return { ...identity, displayName, featuredHeroId, ...addressesOf(pictures) }
   }

@@ -74,6 +74,13 @@ test('a picture that the game cannot tell stays on disk; one that the account ga
   }
 })
 
+test('pictures that cannot be stored are shown all the same', async () => {
+  const folder = newFolder()
+  const shown = await new AccountProfiles({ bindings, folder }).refresh(identity())
+  const blocked = join(folder, '70001-avatar.json', 'a file is no folder')
+  assert.deepEqual(await new AccountProfiles({ bindings, folder: blocked }).refresh(identity()), shown)
+})
+
 test('a picture on disk is no answer when another one is selected', async () => {
   const profiles = new AccountProfiles({ bindings, folder: newFolder() })
   await profiles.refresh(identity())

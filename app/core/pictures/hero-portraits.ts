@@ -3,7 +3,7 @@ import { championFamilies } from '../../shared/champions.ts'
 import { fits, integerIn, isRecord, list } from '../../shared/shape.ts'
 import { engineJson, isSuccess } from '../engine/engine-leg.ts'
 import { readBounded } from '../files/bounded-file.ts'
-import { writeDurablyAsync } from '../files/durable-file.ts'
+import { writeCached } from '../files/durable-file.ts'
 import { type ClientBindings, isWhollyKnown, type KnownBinding } from '../observation/client-binding.ts'
 import { decodeValidPng, isValidPngBuffer, MAX_PNG_BASE64, pngAddress } from './png.ts'
 
@@ -73,7 +73,7 @@ export class HeroPortraits {
   async #store(baseId: number, text: unknown): Promise<string | null> {
     const bytes = decodeValidPng(text)
     if (!bytes) return null
-    await writeDurablyAsync(this.#file(baseId), bytes).catch(() => {})
+    await writeCached(this.#file(baseId), bytes).catch(() => {})
     return pngAddress(text as string)
   }
 

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fits, integerIn, oneOf, record, string } from '../../shared/shape.ts'
 import { readBounded } from '../files/bounded-file.ts'
-import { temporaryOf, writeDurably } from '../files/durable-file.ts'
+import { writeCached } from '../files/durable-file.ts'
 import { MAX_PNG_BASE64 } from './png.ts'
 import { type ProfilePicture, profilePicture, type Slot, slots } from './profile-report.ts'
 
@@ -36,15 +36,14 @@ export class ProfileArt {
     }
   }
 
-  save(account: number, slot: Slot, picture: ProfilePicture): void {
+  save(account: number, slot: Slot, picture: ProfilePicture): Promise<void> {
     const { id, key, png } = picture
-    const file = this.file(account, slot)
     const content = { account, slot, id, key, png, checksum: checksumOf(account, slot, picture) }
-    writeDurably(file, JSON.stringify(content), temporaryOf(file))
+    return writeCached(this.file(account, slot), JSON.stringify(content))
   }
 
-  remove(account: number, slot: Slot): void {
-    rmSync(this.file(account, slot), { force: true })
+  remove(account: number, slot: Slot): Promise<void> {
+    return rm(this.file(account, slot), { force: true })
   }
 }
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { ChampionCatalog } from '../../../shared/champions.ts'
 import { isRecord } from '../../../shared/shape.ts'
-import { writeDurablyAsync } from '../../files/durable-file.ts'
+import { writeCached } from '../../files/durable-file.ts'
 import { showsSentinels } from './champion-names.ts'
 import { type Candidate, candidateCachePaths, type DecodedFile } from './static-data-files.ts'
 
@@ -44,7 +44,7 @@ export async function loadLiveChampionNamesAsync({
   if (!decoded) return null
   const kept = JSON.stringify({ cacheVersion: CATALOG_CACHE_VERSION, ...decoded })
   // Without the file the next launch decodes again, which is all that a failure costs.
-  await writeDurablyAsync(diskCache, kept).catch(() => {})
+  await writeCached(diskCache, kept).catch(() => {})
   return decoded.result
 }
 

@@ -1,0 +1,39 @@
+import assert from 'node:assert/strict'
+import fs, { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { writeDurably, writeDurablyAsync } from './durable-file.ts'
+
+for (const [name, write] of Object.entries({ writeDurably, writeDurablyAsync }))
+  test(`${name} reports nothing as saved that a power cut takes back`, {
+    skip: process.platform === 'win32',
+  }, async t => {
+    const root = mkdtempSync(join(tmpdir(), 'corva-durable-'))
+    /** Inodes that were flushed, in order. */
+    const flushed: number[] = []
+    const { fsyncSync } = fs
+    t.mock.method(fs, 'fsyncSync', (handle: number) => {
+      flushed.push(fs.fstatSync(handle).ino)
+      fsyncSync(handle)
+    })
+    syncBuiltinESMExports()
+    t.after(() => {
+      t.mock.restoreAll()
+      syncBuiltinESMExports()
+      rmSync(root, { recursive: true })
+    })
+    const folder = join(root, 'forge', 'accounts')
+    const file = join(folder, '7.json')
+    await write(file, 'first')
+    const inode = (path: string) => fs.statSync(path).ino
+    for (const path of [root, join(root, 'forge')])
+      assert.ok(flushed.includes(inode(path)), 'a new folder has a name too')
+    assert.equal(flushed.at(-1), inode(folder))
+    flushed.length = 0
+    await write(file, 'second')
+    assert.equal(flushed.at(-1), inode(folder))
+    assert.equal(readFileSync(file, 'utf8'), 'second')
+    assert.deepEqual(readdirSync(folder), ['7.json'])
+  })
