@@ -23,7 +23,7 @@ afterEach(() => {
 })
 
 function open(): HeldDatabase {
-  const database = new HeldDatabase(file, rules)
+  const database = new HeldDatabase(file, rules, 0)
   opened.push(database)
   return database
 }
@@ -95,6 +95,47 @@ test('a failed write leaves nothing of its work and holds the database', () => {
   assert.throws(() => add(database, 'taken back', 'kept'), { message })
   assert.throws(() => notes(database), { message })
   assert.deepEqual(notes(open()), ['kept'])
+})
+
+const passing = (doing: string, cause: string) => ({
+  message: `NOTES_DB_UNAVAILABLE: ${doing} failed (${cause}); nothing was changed. Try again.`,
+})
+
+test('a lock fails only the calls that meet it, the opening too', () => {
+  const first = open()
+  add(first, 'kept')
+  const other = new DatabaseSync(file)
+  other.exec('BEGIN IMMEDIATE')
+  assert.throws(() => add(first, 'lost'), passing('Writing notes', 'database is locked'))
+  assert.deepEqual(notes(first), ['kept'])
+  other.exec('ROLLBACK')
+  add(first, 'and more')
+  first.close()
+
+  other.exec('PRAGMA journal_mode = DELETE; BEGIN EXCLUSIVE')
+  const second = open()
+  assert.equal(second.error, null)
+  assert.throws(() => notes(second), passing('Opening the notes database', 'database is locked'))
+  other.close()
+  assert.deepEqual(notes(second), ['kept', 'and more'])
+})
+
+test('a full disk fails only the writes that need room, and leaves nothing of them', () => {
+  const database = open()
+  const limitPages = (count: number) =>
+    database.read('Limiting', prepare => prepare(`PRAGMA max_page_count = ${count}`).get())
+  limitPages(4)
+  const full = passing('Writing notes', 'database or disk is full')
+  assert.throws(() => add(database, 'taken back', 'x'.repeat(20_000)), full)
+  assert.deepEqual(notes(database), [])
+  limitPages(1000)
+  add(database, 'kept')
+  assert.deepEqual(notes(database), ['kept'])
+})
+
+test('what was written outlasts a power cut', () => {
+  const level = open().read('Asking', prepare => prepare('PRAGMA synchronous').get())
+  assert.equal(level?.synchronous, 2)
 })
 
 test('a closed database says so', () => {

@@ -19,39 +19,37 @@ export interface DatabaseRules {
 /** Answers a statement that is prepared once for as long as the database is open. */
 export type Prepare = (sql: string) => StatementSync
 
-const SETTINGS = 'PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000'
+/**
+ * Codes of SQLite that say nothing about the file itself: it is busy or locked, or the disk is full, also for the index
+ * that is made beside the file when it is opened.
+ */
+const PASSING = new Set([5, 6, 13])
+const NO_ROOM_FOR_INDEX = 4874
 
 /**
- * A small SQLite database that is never repaired, upgraded or reset. After the first trouble it is held: every call says
- * why until the process ends, and the file stays as it is.
+ * A small SQLite database that is never repaired, upgraded or reset. One that is damaged, or of another version, is held:
+ * every call says why until the process ends, and the file stays as it is. A lock or a full disk fails only the call
+ * that meets it.
  */
 export class HeldDatabase {
+  readonly #file: string
   readonly #rules: DatabaseRules
   readonly #statements = new Map<string, StatementSync>()
   #connection: DatabaseSync | null = null
+  #isClosed = false
   #error: CodedMessage | null = null
+  readonly #lockTimeout: number
+  /** After a wait in vain nobody waits again until a call succeeds: the core stands still meanwhile. */
+  #waitsForLocks = true
 
-  /** Never throws: a file that cannot be used is held. */
-  constructor(file: string, rules: DatabaseRules) {
+  /** Never throws: each call says what is wrong. */
+  constructor(file: string, rules: DatabaseRules, lockTimeout = 5000) {
+    this.#file = file
     this.#rules = rules
+    this.#lockTimeout = lockTimeout
     try {
-      if (statKey(file) === null) createDatabase(file, rules)
-      const version = versionOf(file)
-      if (version === rules.version) {
-        this.#connection = new DatabaseSync(file)
-        this.#connection.exec(SETTINGS)
-      } else {
-        this.#hold(
-          'UNSUPPORTED_VERSION',
-          `The ${rules.name} database reports schema version ${version}; this build implements ${rules.version}. The file is held unchanged — update or remove it manually; it is never reset or overwritten.`,
-        )
-      }
-    } catch (error) {
-      this.#hold(
-        'CORRUPT',
-        `The ${rules.name} database at ${file} could not be opened (${messageOf(error)}); the file is held unchanged — repair or remove it manually; it is never reset or overwritten.`,
-      )
-    }
+      this.#usable()
+    } catch {}
   }
 
   /** Why the database is held; null while it can be used. */
@@ -59,7 +57,7 @@ export class HeldDatabase {
     return this.#error
   }
 
-  /** Throws when the database is held. */
+  /** Throws when the database cannot be used. */
   assertUsable(): void {
     this.#usable()
   }
@@ -80,25 +78,48 @@ export class HeldDatabase {
   }
 
   close(): void {
-    this.#statements.clear()
-    this.#connection?.close()
-    this.#connection = null
+    this.#isClosed = true
+    this.#disconnect()
   }
 
   #attempt<R>(doing: string, work: (prepare: Prepare) => R): R {
     const connection = this.#usable()
     try {
-      return work(sql => this.#prepared(connection, sql))
+      const result = work(sql => this.#prepared(connection, sql))
+      this.#waitForLocks(true)
+      return result
     } catch (error) {
-      this.#hold('CORRUPT', `${doing} failed (${messageOf(error)}); the database is held unchanged.`)
-      throw this.#failure()
+      throw this.#failed(error, doing, cause => `${doing} failed (${cause}); the database is held unchanged.`)
     }
   }
 
   #usable(): DatabaseSync {
-    if (!this.#connection && !this.#error) this.#hold('CORRUPT', `The ${this.#rules.name} database is not open.`)
-    if (!this.#connection) throw this.#failure()
+    if (this.#error) throw this.#heldError()
+    if (this.#isClosed) throw this.#hold('CORRUPT', `The ${this.#rules.name} database is not open.`)
+    this.#connection ??= this.#open()
     return this.#connection
+  }
+
+  #open(): DatabaseSync {
+    const { name, version } = this.#rules
+    let found: number
+    try {
+      if (statKey(this.#file) === null) createDatabase(this.#file, this.#rules)
+      const timeout = this.#waitsForLocks ? this.#lockTimeout : 0
+      found = versionOf(this.#file, timeout)
+      if (found === version) return connectionTo(this.#file, timeout)
+    } catch (error) {
+      throw this.#failed(
+        error,
+        `Opening the ${name} database`,
+        cause =>
+          `The ${name} database at ${this.#file} could not be opened (${cause}); the file is held unchanged — repair or remove it manually; it is never reset or overwritten.`,
+      )
+    }
+    throw this.#hold(
+      'UNSUPPORTED_VERSION',
+      `The ${name} database reports schema version ${found}; this build implements ${version}. The file is held unchanged — update or remove it manually; it is never reset or overwritten.`,
+    )
   }
 
   #prepared(connection: DatabaseSync, sql: string): StatementSync {
@@ -109,19 +130,58 @@ export class HeldDatabase {
     return statement
   }
 
-  /** Closing the connection also takes back an open transaction. */
-  #hold(kind: string, message: string): void {
-    this.#error = { code: `${this.#rules.code}_DB_${kind}`, message }
-    try {
-      this.close()
-    } catch {
-      this.#connection = null
-    }
+  /** What a failed call says. */
+  #failed(error: unknown, doing: string, heldBecause: (cause: string) => string): Error {
+    const cause = messageOf(error)
+    if (!isPassing(error)) return this.#hold('CORRUPT', heldBecause(cause))
+    if (this.#connection?.isTransaction) this.#connection.exec('ROLLBACK')
+    this.#waitForLocks(false)
+    return new Error(`${this.#rules.code}_DB_UNAVAILABLE: ${doing} failed (${cause}); nothing was changed. Try again.`)
   }
 
-  #failure(): Error {
+  #waitForLocks(waits: boolean): void {
+    if (this.#waitsForLocks === waits) return
+    this.#waitsForLocks = waits
+    this.#connection?.exec(`PRAGMA busy_timeout = ${waits ? this.#lockTimeout : 0}`)
+  }
+
+  #hold(kind: string, message: string): Error {
+    this.#error = { code: `${this.#rules.code}_DB_${kind}`, message }
+    this.#disconnect()
+    return this.#heldError()
+  }
+
+  #heldError(): Error {
     return new Error(`${this.#error?.code}: ${this.#error?.message}`)
   }
+
+  /** Also takes back an open transaction. */
+  #disconnect(): void {
+    this.#statements.clear()
+    const connection = this.#connection
+    this.#connection = null
+    try {
+      connection?.close()
+    } catch {}
+  }
+}
+
+function connectionTo(file: string, timeout: number): DatabaseSync {
+  const connection = new DatabaseSync(file, { timeout })
+  try {
+    // What was written is there after a power cut too.
+    connection.exec('PRAGMA synchronous = FULL')
+    return connection
+  } catch (error) {
+    connection.close()
+    throw error
+  }
+}
+
+function isPassing(error: unknown): boolean {
+  const { errcode = 0 } = error as { errcode?: number }
+  // The lower byte names the kind of an error.
+  return PASSING.has(errcode & 0xff) || errcode === NO_ROOM_FOR_INDEX
 }
 
 /**
@@ -152,8 +212,8 @@ function removeLogs(file: string): void {
  * Looks without a right to write, because closing an ordinary connection can move rows from the log into the file. Only
  * a write that broke off under the older kind of journal has to be taken back before anything can be read.
  */
-function versionOf(file: string): number {
-  const connection = new DatabaseSync(file, { readOnly: !existsSync(`${file}-journal`) })
+function versionOf(file: string, timeout: number): number {
+  const connection = new DatabaseSync(file, { readOnly: !existsSync(`${file}-journal`), timeout })
   try {
     return connection.prepare('PRAGMA user_version').get()?.user_version as number
   } finally {

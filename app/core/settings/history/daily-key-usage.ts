@@ -29,6 +29,8 @@ type UsageStore = Pick<ResourceHistoryStore, 'error' | 'day' | 'record'>
 export class DailyKeyUsage {
   readonly #store: UsageStore
   readonly #accounts = new Map<number, AccountDay>()
+  /** Said once, however many samples meet it. */
+  #lastFailure = ''
 
   constructor(store: UsageStore) {
     this.#store = store
@@ -40,7 +42,9 @@ export class DailyKeyUsage {
     try {
       return this.#count(account.AccountId, keySample(account, sessionId, instantOf(capturedUtc)))
     } catch (error) {
-      console.error(`Daily key usage unavailable: ${messageOf(error)}`)
+      const failure = messageOf(error)
+      if (failure !== this.#lastFailure) console.error(`Daily key usage unavailable: ${failure}`)
+      this.#lastFailure = failure
       return null
     }
   }
