@@ -1,0 +1,212 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { CLIENT_DISCONNECT_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
+import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import { CLOCK_TOLERANCE_MS, instantOf } from '../../shared/time.ts'
+import { liveArenaForeground, liveArenaLobbyReady } from '../live-arena/live-arena-screens.ts'
+import type { ObservedClient } from '../observation/observation.ts'
+import type { HoldRow } from '../runs/operation-hold-scope.ts'
+import type { ActionManager } from './actions.ts'
+
+/** What the next read of a client must show before its account takes new work. */
+export interface HoldRead {
+  accountId: number
+  sessionId: string
+  /** It must be captured later than this. */
+  after: number
+  /** It must also show the screens. */
+  foreground: boolean
+  /** It should settle what an action left open. */
+  recoverHold: boolean
+  /** Until then the lobby of the Live Arena may still be loading. */
+  liveArenaOpenUntil: number
+}
+
+/** The holds of which the operator was told, in one session of one account. */
+interface ReportedHolds {
+  accountId: number
+  sessionId: string
+  ids: Set<string>
+}
+
+type Wish = Pick<HoldRead, 'after'> & Partial<Pick<HoldRead, 'foreground' | 'liveArenaOpenUntil'>>
+
+const LIVE_ARENA_OPEN_READ_MS = 5000
+
+/** Lines that tell of steps from one screen to another, by the way in which they ended. */
+const navigation: { action: ActionRun['action']; evenIfFailed?: true; line?: RegExp }[] = [
+  {
+    action: 'live-arena-match',
+    line: /^live-arena: step=(?:(?:open|collect-reward|close-chest|claim-inbox-refill) submitted|buy-shop-refill confirmed)\r?$/m,
+  },
+  {
+    action: 'classic-arena-farm',
+    evenIfFailed: true,
+    line: /^classic-arena-navigation: bastion return requested\r?$/m,
+  },
+  {
+    action: 'grim-forest-daily',
+    evenIfFailed: true,
+    line: /^game-readback: operation=grim-forest-(?:enter|leave|hard|normal) outcome=/m,
+  },
+  { action: 'return-bastion' },
+]
+const opensLiveArena = /^live-arena: step=open submitted\r?$/m
+
+/** After some runs an account waits until the game was read anew, which is then done at once. */
+export class PriorityReads {
+  readonly #manager: ActionManager
+  readonly #pending = new WeakMap<ObservedClient, HoldRead>()
+  readonly #reported = new WeakMap<ObservedClient, ReportedHolds>()
+
+  constructor(manager: ActionManager) {
+    this.#manager = manager
+  }
+
+  /** What the client's next read is waited for; of any account when none is known. */
+  pending(client: ObservedClient, accountId = accountOf(client.result)?.AccountId): HoldRead | null {
+    const read = this.#pending.get(client)
+    const isMeant = read?.sessionId === client.sessionId && (accountId ?? read.accountId) === read.accountId
+    return isMeant ? read : null
+  }
+
+  /** Asks for what the next decision needs after this run. */
+  followUp(run: ActionRun): void {
+    const { pid, sessionId, accountId, operationVerdict, operationReason } = run
+    const client = this.#manager.store.clients.get(pid)
+    if (client?.sessionId !== sessionId) return
+    const after = instantOf(run.finishedAt)
+    if (hasNavigated(run) && this.#manager.accountEnabled(accountId, pid, sessionId)) {
+      const liveArenaOpenUntil = opensLiveArena.test(run.output) ? after + LIVE_ARENA_OPEN_READ_MS : 0
+      this.#begin(client, accountId, { after, foreground: true, liveArenaOpenUntil })
+    }
+    if (operationVerdict === 'unknown' && operationReason !== 'LEGACY_OR_MISSING_BASELINE')
+      this.#begin(client, accountId, { after })
+  }
+
+  /** Asks for the first read after a stop that cut off a run of the account. */
+  prioritizeRestartRead(client: ObservedClient, accountId: number): void {
+    const after = this.#restartReadAfter(accountId, okSnapshot(client.result))
+    if (after !== null) this.#begin(client, accountId, { after })
+  }
+
+  /** Whether the game was not read yet since a stop cut off a run of the account. */
+  isRestartPending(accountId: number, snapshot: SnapshotEnvelope | null): boolean {
+    return this.#restartReadAfter(accountId, snapshot) !== null
+  }
+
+  /** Takes a read that passed the identity gate. Tells once of each hold that it should have settled and did not. */
+  complete(client: ObservedClient, accountId: number, snapshot: SnapshotEnvelope, holds: readonly HoldRow[]): void {
+    if (!this.#manager.options.requestHoldRead) return
+    const captured = instantOf(snapshot.captured_utc)
+    const read = this.pending(client, accountId)
+    const isComplete = read !== null && completes(read, captured, snapshot.state)
+    if (isComplete) this.#pending.delete(client)
+    const reported = this.#reportedHolds(client, accountId)
+    for (const id of reported) if (!holds.some(hold => hold.id === id)) reported.delete(id)
+    const failed = holds.filter(({ id, verdict, reason, readAfter }) => {
+      const isDue = captured > instantOf(readAfter) || (isComplete && id === `operations:${accountId}`)
+      return isDue && verdict === 'unknown' && reason !== 'LEGACY_OR_MISSING_BASELINE' && !reported.has(id)
+    })
+    if (failed.length === 0) return
+    for (const { id } of failed) reported.add(id)
+    this.#tellFailure(
+      client,
+      `ACTION_HOLD_RECOVERY_FAILED: A fresh game read left ${failed.map(nameOf).join(', ')} unresolved for account ${accountId}. The affected targets remain held.`,
+    )
+  }
+
+  /** Gives up what a read should have brought. `read` is what was pending when that read began. */
+  finish(client: ObservedClient, read: HoldRead | null): void {
+    if (!read || this.pending(client) !== read || this.#manager.now() < read.liveArenaOpenUntil) return
+    this.#pending.delete(client)
+    const { pid, sessionId } = client
+    const { accountId, foreground, recoverHold } = read
+    if (foreground) {
+      const message = `ACTION_FOREGROUND_READ_FAILED: No readable foreground capture arrived after navigation for account ${accountId}.`
+      this.#manager.tell(pid, 'change', message)
+      this.#manager.store.write({ kind: 'foreground-read', pid, sessionId, message })
+    }
+    if (recoverHold)
+      this.#tellFailure(
+        client,
+        `ACTION_HOLD_RECOVERY_READ_FAILED: No fresh, validated game read arrived for account ${accountId}.`,
+      )
+  }
+
+  /** Nobody waits for reads of this account any more, or of any. */
+  forget(accountId: number | null): void {
+    for (const client of this.#manager.store.clients.values())
+      for (const notes of [this.#pending, this.#reported])
+        if (accountId === null || notes.get(client)?.accountId === accountId) notes.delete(client)
+  }
+
+  #tellFailure({ pid, sessionId }: ObservedClient, message: string): void {
+    this.#manager.tell(pid, 'error', message)
+    this.#manager.store.write({ kind: 'hold-recovery-error', pid, sessionId, message })
+  }
+
+  /** Registers what is waited for, or adds it to what already is. */
+  #begin(client: ObservedClient, accountId: number, wish: Wish): void {
+    const { requestHoldRead } = this.#manager.options
+    if (!requestHoldRead) return
+    const { after, foreground = false, liveArenaOpenUntil = 0 } = wish
+    const earlier = this.pending(client, accountId)
+    const needs = {
+      foreground: foreground || earlier?.foreground === true,
+      recoverHold: !foreground || earlier?.recoverHold === true,
+      liveArenaOpenUntil: Math.max(liveArenaOpenUntil, earlier?.liveArenaOpenUntil ?? 0),
+    }
+    if (earlier && earlier.after >= after) {
+      Object.assign(earlier, needs)
+      return
+    }
+    this.#pending.set(client, { accountId, sessionId: client.sessionId, after, ...needs })
+    requestHoldRead(client.pid)
+  }
+
+  /** The last stop that cut off a run and that the snapshot does not show yet. */
+  #restartReadAfter(accountId: number, snapshot: SnapshotEnvelope | null): number | null {
+    const captured = snapshot ? instantOf(snapshot.captured_utc) : Number.NEGATIVE_INFINITY
+    // The clock may have been set back since; a time that is still to come would hold the account for that long.
+    const latest = this.#manager.now() + CLOCK_TOLERANCE_MS
+    const stops = this.#manager.runs
+      .filter(run => run.accountId === accountId && wasCutOff(run))
+      .map(run => instantOf(run.finishedAt))
+      .filter(stop => stop >= captured && stop <= latest)
+    return stops.length > 0 ? Math.max(...stops) : null
+  }
+
+  #reportedHolds(client: ObservedClient, accountId: number): Set<string> {
+    const { sessionId } = client
+    const reported = this.#reported.get(client)
+    if (reported?.sessionId === sessionId && reported.accountId === accountId) return reported.ids
+    const ids = new Set<string>()
+    this.#reported.set(client, { accountId, sessionId, ids })
+    return ids
+  }
+}
+
+function hasNavigated({ action, status, output }: ActionRun): boolean {
+  return navigation.some(
+    row => row.action === action && (row.evenIfFailed || status === 'succeeded') && (row.line?.test(output) ?? true),
+  )
+}
+
+function completes(read: HoldRead, captured: number, state: SnapshotState): boolean {
+  if (captured <= read.after) return false
+  if (read.foreground && (state.ViewsError !== null || !state.Views?.length)) return false
+  return captured >= read.liveArenaOpenUntil || liveArenaLobbyReady(state) || liveArenaForeground(state)
+}
+
+/** A stop or a lost game ended the run, not the engine. */
+function wasCutOff({ status, exitCode, stoppedByOperator, output }: ActionRun): boolean {
+  if (status !== 'uncertain' || exitCode !== null) return false
+  return stoppedByOperator === true || output.endsWith(CLIENT_DISCONNECT_OUTPUT_SUFFIX)
+}
+
+function nameOf({ action, targetKey, targetStageId, reason }: HoldRow): string {
+  if (action === '*') return `saved operations (${reason})`
+  const target = targetKey ?? (targetStageId == null ? null : `stage:${targetStageId}`)
+  return `${action}${target && target !== action ? `/${target}` : ''} (${reason})`
+}

@@ -1,0 +1,126 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { ActionRequest } from '../../shared/action-request.ts'
+import type { DailyPolicy } from '../../shared/settings/daily-policy.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { ACTION_FRESH_MS, isFreshTime } from '../../shared/time.ts'
+import { liveArenaForeground, liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
+import type { ObservedClient } from '../observation/observation.ts'
+import type { ActionManager } from './actions.ts'
+import { type Outfit, readOutfit } from './engine-message.ts'
+
+interface Asked {
+  request: ActionRequest
+  manager: ActionManager
+}
+
+/** A request for an account that its client shows at this moment. */
+interface Seen extends Asked {
+  client: ObservedClient
+  /** Everything that follows goes by this one. */
+  snapshot: SnapshotEnvelope
+  /** Start of the game process. */
+  startedUtc: string
+}
+
+export interface Admission extends Seen {
+  outfit: Outfit
+}
+
+/** Answers with the refusal, or with anything that is none. */
+type Gate<Facts> = (facts: Facts) => string | false | null | undefined
+
+const STOPPED = 'BOT_ACCOUNT_STOPPED: Start this account from its tab.'
+
+const permission: Gate<Asked>[] = [
+  ({ manager }) => manager.options.demo && 'ACTION_DEMO_DISABLED: Fixture mode never executes game commands.',
+  ({ manager }) => !manager.running && 'BOT_STOPPED: Press Start in the header before running game actions.',
+  ({ manager, request }) => !manager.accountEnabled(request.accountId) && STOPPED,
+  ({ manager, request: { accountId } }) =>
+    manager.accountMode(accountId) &&
+    `ACTION_ACCOUNT_PAUSED: Account ${accountId} is paused; resume it before new game actions.`,
+]
+
+const game: Gate<Seen>[] = [
+  ({ manager, request: { accountId, pid, sessionId } }) =>
+    !manager.accountEnabled(accountId, pid, sessionId) && STOPPED,
+  ({ manager, snapshot }) => manager.actionBuildBlock(snapshot),
+  asked =>
+    asked.request.accessoryUpgrade &&
+    !dailyPolicyOf(asked).dailyQuestsEnabled &&
+    'ACCESSORY_UPGRADE_POLICY_CHANGED: Enable Daily quests in Run order.',
+  asked =>
+    asked.request.action === 'gear-ascension' &&
+    !approves(dailyPolicyOf(asked), 'gearAscensionEnabled') &&
+    'GEAR_ASCENSION_POLICY_CHANGED: Enable Daily quests and the Advanced gear ascension quest.',
+  asked =>
+    asked.request.action === 'glyph-apply' &&
+    !approvesGlyphs(dailyPolicyOf(asked), asked.request) &&
+    'GLYPH_POLICY_CHANGED: The enabled Daily policy and exact Glyph selection are required.',
+  ({ request, snapshot }) =>
+    request.action !== 'live-arena-match' &&
+    liveArenaForeground(snapshot.state) &&
+    'ACTION_LIVE_ARENA_ACTIVE: Wait for the foreground Live Arena match to clear.',
+  ({ request, snapshot }) =>
+    ['classic-arena-farm', 'tag-arena-farm'].includes(request.action) &&
+    liveArenaLobbyVisible(snapshot.state) &&
+    'ACTION_LIVE_ARENA_LOBBY: Return to Bastion before starting Classic or Tag Team Arena.',
+  ({ manager, request, snapshot }) =>
+    manager.reads.isRestartPending(request.accountId, snapshot) &&
+    'ACTION_RESTART_READ_PENDING: Wait for a game observation captured after Stop.',
+  ({ manager, request, client }) =>
+    manager.pendingHoldRead(client, request.accountId) &&
+    'ACTION_ACCOUNT_BUSY: Waiting for a fresh game read after an action.',
+  ({ manager, request }) => manager.options.squads.squadGearBlock(request.accountId, request),
+]
+
+const turn: Gate<Seen>[] = [
+  ({ manager, client }) =>
+    manager.hosts.awaitsReplacement(client) && 'ACTION_ACCOUNT_BUSY: Waiting for the replacement action host.',
+  ({ manager, request: { pid, sessionId } }) => {
+    const block = manager.channelBlock(pid, sessionId)
+    return block && `${block.error.code}: ${block.error.message}`
+  },
+]
+
+/** Throws the first refusal; nothing has happened then. */
+export function admit(request: ActionRequest, manager: ActionManager): Admission {
+  const asked = { request, manager }
+  pass(permission, asked)
+  const seen = { ...asked, ...sighting(asked) }
+  pass(game, seen)
+  const outfit = readOutfit(request, manager.options)
+  pass(turn, seen)
+  return { ...seen, outfit }
+}
+
+function pass<Facts>(gates: Gate<Facts>[], facts: Facts): void {
+  for (const gate of gates) {
+    const refusal = gate(facts)
+    if (refusal) throw new Error(refusal)
+  }
+}
+
+/** The client as it shows the account now. */
+function sighting({ request, manager }: Asked): Omit<Seen, keyof Asked> {
+  const client = manager.store.clients.get(request.pid)
+  const snapshot = client && okSnapshot(client.result)
+  const { Account, StartedUtc: startedUtc } = snapshot?.state ?? {}
+  const isMeant = client?.sessionId === request.sessionId && Account?.AccountId === request.accountId
+  const isFresh = isFreshTime(snapshot?.captured_utc ?? null, manager.now(), ACTION_FRESH_MS)
+  if (client?.phase !== 'attached' || !isMeant || !snapshot || !startedUtc || !isFresh)
+    throw new Error('ACTION_IDENTITY_UNAVAILABLE: Wait for a fresh account/session read.')
+  return { client, snapshot, startedUtc }
+}
+
+function dailyPolicyOf({ request, manager }: Asked): DailyPolicy {
+  return manager.options.settings.dailyPolicy.settings(request.accountId)
+}
+
+function approves(policy: DailyPolicy, quest: 'gearAscensionEnabled' | 'glyphEnabled'): boolean {
+  return policy.dailyQuestsEnabled && policy[quest] === true
+}
+
+function approvesGlyphs(policy: DailyPolicy, { glyphPolicy }: ActionRequest): boolean {
+  return approves(policy, 'glyphEnabled') && isDeepStrictEqual(policy.glyphPolicy, glyphPolicy)
+}

@@ -1,0 +1,100 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { TestGameOptions } from '../../../simulator/test-game.ts'
+import type { ActionRequest } from '../../shared/action-request.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
+import { openSettingsStores } from '../settings/stores.ts'
+import { observeTestGame } from '../settings/test-observed-game.ts'
+import { ActionManager, type ActionsOptions } from './actions.ts'
+
+const nothing = () => null
+
+/** Nothing is assigned. */
+export const squads = {
+  getIronTwinsSquad: nothing,
+  getArenaSquad: nothing,
+  getBattleSquads: nothing,
+  squadGearBlock: nothing,
+}
+
+/** An action manager over a simulated game, its real processes and files. Account n plays in client 7000 + n. */
+export async function startTestActions(game: TestGameOptions = {}, options: Partial<ActionsOptions> = {}) {
+  const observed = await observeTestGame({ champions: 10, ...game, scenario: { stepMs: 1, ...game.scenario } })
+  const { store, exe, client } = observed
+  const profile = mkdtempSync(join(tmpdir(), 'corva-actions-'))
+  const settings = openSettingsStores(name => join(profile, name))
+  /** Another core over the same files. */
+  const open = (others: Partial<ActionsOptions> = {}) =>
+    new ActionManager({
+      demo: false,
+      profile,
+      durablePath: name => join(profile, name),
+      exe,
+      store,
+      settings,
+      squads,
+      liveArena: null,
+      requestHoldRead: nothing,
+      ...options,
+      ...others,
+    })
+  const manager = open()
+  await observed.observe()
+
+  /** The account that the client shows. */
+  const identity = (pid = 7001) => {
+    const { sessionId, result } = client(pid)
+    return { pid, sessionId, accountId: accountOf(result)?.AccountId as number }
+  }
+  const rowsOnDisk = (accountId = 70_001): ActionRun[] =>
+    JSON.parse(readFileSync(join(profile, 'desktop-actions', `${accountId}.json`), 'utf8'))
+  const request = (action: ActionName, members: Partial<ActionRequest> = {}, pid = 7001) => ({
+    ...identity(pid),
+    action,
+    ...members,
+  })
+  return {
+    ...observed,
+    profile,
+    settings,
+    manager,
+    open,
+    /** Reads every client anew, and hands the reads on as the core does. */
+    async observe() {
+      const clients = [...store.clients.values()]
+      const reads = clients.map(one => manager.pendingHoldRead(one))
+      await observed.observe()
+      for (const [index, one] of clients.entries()) {
+        manager.observeClient(one)
+        manager.finishHoldRead(one, reads[index] ?? null)
+      }
+    },
+    identity,
+    request,
+    rowsOnDisk,
+    startAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), true, nothing),
+    stopAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), false, nothing),
+    /** Runs an action to its end. */
+    async run(action: ActionName, members: Partial<ActionRequest> = {}, pid = 7001): Promise<ActionRun> {
+      const { id } = manager.start(request(action, members, pid))
+      const row = manager.runs.find(one => one.id === id) as ActionRun
+      await until(() => row.status !== 'running')
+      return row
+    },
+    async stop() {
+      manager.stop()
+      await until(() => manager.botStatus().state === 'stopped')
+      await observed.stop()
+      settings.dailyPolicy.close()
+      rmSync(profile, { recursive: true })
+    },
+  }
+}
+
+export async function until(holds: () => unknown): Promise<void> {
+  while (!holds()) await wait(5)
+}
