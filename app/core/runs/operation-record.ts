@@ -1,4 +1,5 @@
 import type { ActionName } from '../../shared/actions.ts'
+import type { Baseline, ExpectedEffect } from './expected-effect.ts'
 import type { Evidence, OperationTarget, Verdict } from './verdicts.ts'
 
 /** "reserved": written down before anything was delivered. "submitted": handed to the engine. Then as its verdict. */
@@ -16,9 +17,9 @@ export interface ReservationInput {
   /** The period of the game to which the effect belongs. */
   periodId: string
   /** What the game showed. */
-  before: Record<string, unknown>
+  before: Baseline
   /** What it will show when the action took effect. */
-  expected: Record<string, unknown>
+  expected: ExpectedEffect
 }
 
 /** One durable operation of an account. */

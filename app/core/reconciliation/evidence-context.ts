@@ -1,0 +1,67 @@
+import type { BackgroundFrame } from '../../shared/action-runs.ts'
+import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
+
+/** "verified": the run took effect, as it reported. "not-executed": nothing was sent to the game. */
+export type DispatchOutcome = 'verified' | 'not-executed'
+
+/** What a run of the Grim Forest was about, by its own last word. */
+export interface GrimForestTarget {
+  status: string
+  action: string
+  code: string
+  account: number
+  rotation: number
+  /** Null on the reward of a quest, like the slot. */
+  difficulty: number | null
+  slot: number | null
+  questId?: number
+  prototypeId?: number
+  /** A battle ended the way it was expected to. */
+  matchedFinish: boolean
+}
+
+/** An Iron Twins run whose rewards were collected from the background. */
+export interface IronTwinsPickup {
+  runId: string
+  stageId: number
+  observedSpend: number
+  energyBefore: number
+  energyAfter: number
+}
+
+/** How the game's own repeats of a boss ended. */
+export interface RepeatReport {
+  wonBattles: number | null
+  completedBattles: number | null
+}
+
+/** What is known of an operation beside its record and the sample. */
+export interface EvidenceContext {
+  /** When it is judged. */
+  now: string
+  /** What the run itself proves. */
+  dispatchOutcome?: DispatchOutcome | null
+  /** The request never reached a process of the engine. */
+  provablyUnsubmitted?: boolean
+  /** The run ends just now: the game is the one that it worked on, unless the sample names another. */
+  isRunEnding?: boolean
+  /** The activation of the account in which the run's word is heard. */
+  botSession?: string
+  /** Only operations of this activation still hold their target. */
+  holdSession?: string
+  /** The game carries the run on in the background. */
+  background?: BackgroundFrame
+  pickup?: IronTwinsPickup | null
+  repeats?: RepeatReport | null
+  /** The game keeps no report of it that could still be collected. */
+  reportAbsent?: boolean
+  arenaHistory?: readonly ClassicArenaHistoryRow[]
+  forestTarget?: GrimForestTarget | null
+  /** No battle is in front of the player. */
+  foregroundIdle?: boolean
+  operatorStopped?: boolean
+  /** When the run ended; older samples say nothing about its end. */
+  stoppedAt?: string | null
+  /** Nothing of it can change the game any more. */
+  isOver?: boolean
+}
