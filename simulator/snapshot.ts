@@ -111,7 +111,7 @@ function readAccount(account: Account, now: number): SnapshotAccount {
       Error: null,
     },
     DemonLord: readDemonLord(account.demonLord, stock, now),
-    DoomTower: readDoomTower(account.doomTower, now),
+    DoomTower: readDoomTower(account.doomTower, account.background, now),
     ArenaInbox: { AsOfUtc: stamp(now), Error: null, Items: account.inbox },
     PlaytimeRewards: {
       Collected: account.playtimeCollected,

@@ -1,4 +1,7 @@
 import type { ActionName, ActionResults } from '../../app/shared/actions.ts'
+import { collectBattles, playCampaign, raidFortress } from './background-battles.ts'
+import { fightDemonLord, visitDemonLord } from './demon-lord.ts'
+import { climb, enterSecretRoom, reconcileTower, repeatBoss } from './doom-tower.ts'
 import { applyGlyph, ascendGear, summonChampions, upgradeArtifacts, upgradeInTavern } from './quest-work.ts'
 import {
   claimQuest,
@@ -13,13 +16,32 @@ import type { Run } from './run.ts'
 import { returnToBastion } from './screens.ts'
 import { buyShards, sellNewGear } from './trade.ts'
 
-/** Plays one action to its end. What it returns is its result, for those actions that report one. */
-export type Action<A extends ActionName = ActionName> = (
-  run: Run,
-) => Promise<A extends keyof ActionResults ? ActionResults[A] : void>
+/** Plays one action to its end. A pickup reports the end of the campaign battles that it collects. */
+type Action<A extends ActionName> = A extends keyof ActionResults
+  ? Reporting<A>
+  : A extends 'multibattle-rewards' | 'iron-twins-finish'
+    ? Reporting<'campaign-daily'>
+    : (run: Run) => Promise<void>
+
+/** Where nothing was fought or bought, there may be nothing to report. */
+type Reporting<A extends keyof ActionResults> = (run: Run) => Promise<ActionResults[A] | undefined>
 
 /** What each action does in the game. */
 export const actions: { [A in ActionName]?: Action<A> } = {
+  'campaign-daily': playCampaign,
+  'iron-twins': raidFortress,
+  'iron-twins-finish': collectBattles,
+  'multibattle-rewards': collectBattles,
+
+  'doom-tower-block': climb,
+  'doom-tower-progression': climb,
+  'doom-tower-secret-room': enterSecretRoom,
+  'doom-tower-silver': repeatBoss,
+  'doom-tower-reconcile': reconcileTower,
+
+  'demon-lord-daily': visitDemonLord,
+  'demon-lord-fight': fightDemonLord,
+
   'tavern-upgrade': upgradeInTavern,
   'artifact-upgrade': upgradeArtifacts,
   'summon-champions': summonChampions,

@@ -3,7 +3,7 @@ import { type Account, copyAccount } from '../game/account.ts'
 import type { Game } from '../game/game.ts'
 import type { ActionFault } from '../scenario.ts'
 import { actions } from './actions.ts'
-import { NothingDone, Run, type RunFacts } from './run.ts'
+import { type ActionFailure, NothingDone, Run, type RunFacts } from './run.ts'
 
 /** How a run ended. */
 export interface Report {
@@ -42,10 +42,9 @@ async function play(facts: RunFacts, fault: ActionFault): Promise<Omit<Report, '
     const result = await act(run)
     return { exit: 0, ...(result && { outcome: frame('outcome', { action: run.outcomeName, result }) }) }
   } catch (error) {
-    const { code = 'ACTION_FAILED', message } = error as NothingDone
-    run.print(`${action}: ${code}: ${message}`)
-    const outcome = frame('outcome', { action: run.outcomeName, error: { code, message } })
-    return { exit: error instanceof NothingDone ? 3 : 1, outcome }
+    const { code = 'ACTION_FAILED', exit = 1, message } = error as ActionFailure
+    run.print(`${code}: ${message}`)
+    return { exit, outcome: frame('outcome', { action: run.outcomeName, error: { code, message } }) }
   } finally {
     settle()
   }

@@ -1,18 +1,29 @@
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ActionName } from '../../app/shared/actions.ts'
-import type { Account } from '../game/account.ts'
+import { type Account, findGear } from '../game/account.ts'
 import { type Client, type Game, HOME } from '../game/game.ts'
 import type { StandIn } from '../stand-in.ts'
 import type { EngineRequest } from './engine-request.ts'
+import { Ledger } from './ledger.ts'
 
-/** The action ends without having touched the game. */
-export class NothingDone extends Error {
+/** A battle takes so many times as long as a click. */
+export const BATTLE_STEPS = 5
+
+/** The action ends without a result, and says why. */
+export class ActionFailure extends Error {
   readonly code: string
+  readonly exit: number = 1
 
   constructor(code: string, message: string) {
     super(message)
     this.code = code
   }
+}
+
+/** It has provably not touched the game. */
+export class NothingDone extends ActionFailure {
+  override readonly exit = 3
 }
 
 /** The engine process, as far as an action needs it. */
@@ -66,12 +77,35 @@ export class Run {
     return this.request.botSession ?? this.variable('CORVA_BOT_SESSION') ?? ''
   }
 
+  /** A file of the account in a folder that the engine was given; null when it was given none. */
+  file(folder: string, suffix: string): string | null {
+    const root = this.variable(folder)
+    return root ? join(root, `${this.account.id}.${suffix}`) : null
+  }
+
+  ledger<T>(folder: string, suffix: string, empty: T): Ledger<T> {
+    return new Ledger(this.file(folder, suffix), empty)
+  }
+
+  /** What the player chose for an area; the defaults when nothing was saved. */
+  policy<T extends object>(folder: string, suffix: string, defaults: T): T {
+    return { ...defaults, ...new Ledger<Partial<T>>(this.file(folder, suffix), {}).read() }
+  }
+
   print(line: string): void {
     this.#engine.print(line)
   }
 
   summary(kind: string, facts: object): void {
     this.print(`summary|${JSON.stringify({ kind, ...facts })}`)
+  }
+
+  /** Puts so many pieces of gear into the account's storage, and tells the core that somebody may look at them. */
+  gainGear(count: number): void {
+    const { account } = this
+    if (count < 1) return
+    for (let left = count; left > 0; left--) account.newGear.push(findGear(account))
+    this.print(`desktop-action: gear-reward|${JSON.stringify({ accountId: account.id, count })}`)
   }
 
   /** Lets the time of so many steps pass. Whoever ends the engine or the client ends the action here. */
@@ -87,5 +121,12 @@ export class Run {
     const result = await work()
     this.client.screens = HOME
     return result
+  }
+
+  /** Lets a battle in the foreground take its time; then the Bastion is there again. */
+  async fight(): Promise<void> {
+    this.client.screens = ['BattleViewContext', 'BattleHUDContext']
+    await this.pass(BATTLE_STEPS)
+    this.client.screens = HOME
   }
 }

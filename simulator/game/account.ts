@@ -8,10 +8,11 @@ import type {
 import { lastMidnight, nextMidnight } from '../../app/shared/time.ts'
 import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
 import { createOpponents } from './arena.ts'
+import { type BackgroundBattles, fightOn } from './background.ts'
+import { CAMPAIGN_ENERGY, winCampaignBattle } from './campaign.ts'
 import { anyFamily, createChampions } from './champions.ts'
 import { Chance } from './chance.ts'
 import { DAY, MINUTE, SECOND, stamp } from './clock.ts'
-import { battle, countDeed, daily, spend } from './deeds.ts'
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
 import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
 import { openQuests } from './quests.ts'
@@ -43,6 +44,8 @@ export interface Account {
   playtimeCollected: number
   demonLord: DemonLord
   doomTower: DoomTower
+  /** What the game fights by itself, until its rewards are collected. */
+  background: BackgroundBattles | null
   grimForest: GrimForest
   cursedCity: CursedCity
   shards: { mystery: number; ancient: number }
@@ -70,10 +73,6 @@ export const PLAYTIME_REWARDS = 10
 
 /** Nine kinds of glyphs in six ranks. */
 const GLYPHS = [0, 10, 20, 30, 40, 50, 60, 70, 80].flatMap(kind => [1, 2, 3, 4, 5, 6].map(rank => 7000 + kind + rank))
-/** They take turns; won battles and beaten bosses count for the day's one alike. */
-const CAMPAIGN_QUESTS = [110102, 110103]
-const CAMPAIGN = 1
-const CAMPAIGN_ENERGY = 8
 const ENERGY_REFILL = 100
 const BATTLE_TIME = 20 * SECOND
 
@@ -101,8 +100,9 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     tagOpponents: createOpponents(chance, 3),
     inbox: [],
     playtimeCollected: 0,
-    demonLord: createDemonLord(now),
+    demonLord: { ...createDemonLord(now), unclaimed: chance.happens(0.5) ? [5, 4] : [] },
     doomTower: createDoomTower(now),
+    background: null,
     grimForest: createGrimForest(chance),
     cursedCity: createCursedCity(chance),
     shards: { mystery: chance.between(5, 60), ancient: chance.between(0, 9) },
@@ -142,9 +142,10 @@ export function copyAccount({ stock, chance, ...facts }: Account): Account {
 export function liveUntil(account: Account, now: number): void {
   for (let midnight = nextMidnight(account.livedUntil); midnight <= now; midnight += DAY) beginDay(account, midnight)
   account.stock.growUntil(now)
-  if (periodStart(now) !== account.demonLord.periodStart) account.demonLord = createDemonLord(now)
+  if (periodStart(now) !== account.demonLord.periodStart) account.demonLord = createDemonLord(now, account.demonLord)
   if (rotationOf(now) !== account.doomTower.rotation) account.doomTower = createDoomTower(now)
   account.inbox = account.inbox.filter(item => Date.parse(item.ExpiresUtc) > now)
+  fightOn(account, now)
   if (account.isLively) play(account, now)
   account.livedUntil = now
 }
@@ -178,6 +179,17 @@ export function openCrypts(now: number): number[] {
   )
 }
 
+/** A piece of gear as a fight leaves it behind. */
+export function findGear(account: Account): Gear {
+  const { chance } = account
+  return {
+    id: account.nextGearId++,
+    rank: chance.between(3, 6),
+    rarity: chance.between(2, 5),
+    slot: chance.between(1, 9),
+  }
+}
+
 /** How many playtime rewards of the day have come within reach. */
 export function unlockedPlaytime(now: number): number {
   return Math.min(PLAYTIME_REWARDS, Math.floor((now - lastMidnight(now)) / (PLAYTIME / PLAYTIME_REWARDS)))
@@ -194,13 +206,4 @@ function winBattle(account: Account, now: number): void {
   const { stock } = account
   if (stock.amount(resource.energy) < CAMPAIGN_ENERGY) stock.gain(resource.energy, ENERGY_REFILL, now)
   winCampaignBattle(account, now)
-}
-
-/** False when there is not enough energy. */
-export function winCampaignBattle(account: Account, now: number): boolean {
-  if (!spend(account, resource.energy, CAMPAIGN_ENERGY, now)) return false
-  account.stock.gain(resource.silver, account.chance.between(4000, 12_000), now)
-  countDeed(account, battle(CAMPAIGN, true), 1, now)
-  for (const quest of CAMPAIGN_QUESTS) countDeed(account, daily(quest), 1, now)
-  return true
 }

@@ -1,24 +1,44 @@
 import { resource } from '../../app/shared/resources.ts'
 import type { DemonLordDifficulty, DemonLordState } from '../../app/shared/snapshot/snapshot.ts'
 import { lastMidnight } from '../../app/shared/time.ts'
+import type { Chance } from './chance.ts'
 import { DAY, HOUR, stamp } from './clock.ts'
 import type { Stock } from './stock.ts'
 
 const BOSS_HOUR = 10 * HOUR
 const HIGHEST = 5
+/** Those that the clan has opened. */
+export const DIFFICULTIES = [3, 4, 5]
 
 /** What the account did to the Demon Lord in one boss period. */
 export interface DemonLord {
   periodStart: number
   attacks: Partial<Record<number, NonNullable<DemonLordDifficulty['OwnAttack']>>>
+  /** Difficulties whose chests of an earlier period still wait. */
+  unclaimed: number[]
 }
 
 export function periodStart(now: number): number {
   return lastMidnight(now - BOSS_HOUR) + BOSS_HOUR
 }
 
-export function createDemonLord(now: number): DemonLord {
-  return { periodStart: periodStart(now), attacks: {} }
+/** A new boss; whoever attacked the one before finds chests. */
+export function createDemonLord(now: number, before?: DemonLord): DemonLord {
+  const attacked = Object.keys(before?.attacks ?? {}).map(Number)
+  return {
+    periodStart: periodStart(now),
+    attacks: {},
+    unclaimed: [...new Set([...(before?.unclaimed ?? []), ...attacked])],
+  }
+}
+
+/** One key's worth of damage. */
+export function attackDemonLord({ attacks }: DemonLord, difficulty: number, chance: Chance): number {
+  const damage = Math.floor(topChestDamage(difficulty) * (0.9 + 0.6 * chance.fraction()))
+  const before = attacks[difficulty] ?? { GivenDamage: 0, SpentKeys: 0, TotalPower: 900_000, HeroCount: 5 }
+  const { GivenDamage, SpentKeys } = before
+  attacks[difficulty] = { ...before, GivenDamage: GivenDamage + damage, SpentKeys: SpentKeys + 1 }
+  return damage
 }
 
 export function readDemonLord(demonLord: DemonLord, stock: Stock, now: number): DemonLordState {
@@ -29,10 +49,10 @@ export function readDemonLord(demonLord: DemonLord, stock: Stock, now: number): 
     NextRefreshTimeUtc: nextPeriod,
     BossPeriodTimeUtc: nextPeriod,
     NextKeyAtUtc: nextKeyAt === null ? null : stamp(nextKeyAt),
-    PendingChestDifficultyCount: 0,
+    PendingChestDifficultyCount: demonLord.unclaimed.length,
     MaxUnlockedId: HIGHEST,
     MaxBossKeys: 2,
-    Difficulties: [3, 4, 5].map(difficulty => readDifficulty(demonLord, difficulty, now)),
+    Difficulties: DIFFICULTIES.map(difficulty => readDifficulty(demonLord, difficulty, now)),
     Error: null,
   }
 }
@@ -45,17 +65,17 @@ function readDifficulty({ periodStart, attacks }: DemonLord, difficulty: number,
     DifficultyId: difficulty,
     HealthLeft: fullHealth - damage,
     DamageTaken: damage,
-    Revision: Math.floor((now - periodStart) / HOUR),
+    Revision: Math.floor(periodStart / DAY),
     Element: 1 + ((periodStart / DAY + difficulty) & 3),
     OwnAttack: attacks[difficulty] ?? null,
     Chests: [3, 4].map(range => ({
       RangeId: range,
-      MinDamage: Math.floor(chestDamage(difficulty) * (range === 4 ? 1 : 2 / 3)),
+      MinDamage: Math.floor(topChestDamage(difficulty) * (range === 4 ? 1 : 2 / 3)),
       RewardTypeId: range + 1,
     })),
   }
 }
 
-function chestDamage(difficulty: number): number {
+export function topChestDamage(difficulty: number): number {
   return { 3: 15_000_000, 4: 28_000_000, 5: 70_280_000 }[difficulty] ?? 6_000_000
 }
