@@ -1,0 +1,15 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+
+type Printed = Readonly<Pick<ActionRun, 'output'>>
+
+/** Finds out once what a run printed: the texts are long, and several parts ask for them with every sample. */
+export function readOnce<T>(read: (output: string) => T): (run: Printed) => T {
+  const found = new WeakMap<Printed, { output: string; answer: T }>()
+  return run => {
+    const known = found.get(run)
+    if (known?.output === run.output) return known.answer
+    const answer = read(run.output)
+    found.set(run, { output: run.output, answer })
+    return answer
+  }
+}
