@@ -128,8 +128,8 @@ export const requests = {
   addMarker: row('observer:marker').of<[pid: number, text: string], void>(),
   revealRecordings: row('observer:recordings:reveal').of<[], void>(),
   getChampionNames: row('bot:champion-names:get').of<[], ChampionCatalog | null>(),
-  getRoster: row('observer:roster', { admits: 'identity' }).of<Identity, RosterWithAuras>(),
-  getGlyphStock: row('observer:glyph-stock', { admits: 'identity' }).of<Identity, Record<string, number>>(),
+  getRoster: row('observer:roster').of<Identity, RosterWithAuras>(),
+  getGlyphStock: row('observer:glyph-stock').of<Identity, Record<string, number>>(),
 
   // Bot control, actions and routine
   getBotStatus: row('bot:state', { later: true }).of<[], BotStatus>(),

@@ -6,9 +6,12 @@ import type { ObservedClient } from './observation.ts'
 
 const identity: AccountIdentity = { pid: 7, sessionId: 'one', accountId: 70 }
 
+const now = new Date().toISOString()
+
 function clientWith({ sessionId = 'one', port = 5000, account = 70, startedUtc = 'monday', digest = 'old' } = {}) {
   const state = { Account: { AccountId: account }, StartedUtc: startedUtc, GameAssemblySha256: digest }
-  return { pid: 7, sessionId, port, result: { ok: true, snapshot: { state } } } as unknown as ObservedClient
+  const result = { ok: true, snapshot: { pid: 7, captured_utc: now, state } }
+  return { pid: 7, phase: 'attached', sessionId, port, result, sampledAt: now } as unknown as ObservedClient
 }
 
 for (const [name, change, isSame, isSameObserver] of [
@@ -21,7 +24,7 @@ for (const [name, change, isSame, isSameObserver] of [
 ] as const)
   test(`a request that waits sees whether ${name} changed`, () => {
     const client = clientWith()
-    const bindings = new ClientBindings(new Map([[7, client]]), () => identity)
+    const bindings = new ClientBindings(new Map([[7, client]]))
     const binding = bindings.admit(identity)
     Object.assign(client, clientWith(change))
     assert.deepEqual([bindings.isCurrent(binding), bindings.isCurrent(binding, ['port'])], [isSame, isSameObserver])
@@ -29,7 +32,7 @@ for (const [name, change, isSame, isSameObserver] of [
 
 test('a client that left and came back is another one', () => {
   const clients = new Map([[7, clientWith()]])
-  const bindings = new ClientBindings(clients, () => identity)
+  const bindings = new ClientBindings(clients)
   const binding = bindings.admit(identity)
   clients.set(7, clientWith())
   assert.throws(() => bindings.confirm(binding, 'It changed.'), { message: 'It changed.' })

@@ -1,8 +1,9 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { authorizeDailyPolicyRequest } from './identity-gate.ts'
 import type { ObservedClient } from './observation.ts'
 
 /** A game client as the observation shows it; a new port is another observer, a new start another game process. */
-interface Sighting {
+interface ClientMarks {
   client: ObservedClient
   port: number | null
   startedUtc: string | null
@@ -11,7 +12,7 @@ interface Sighting {
 }
 
 /** What a request that waits was admitted for. */
-export interface ClientBinding extends Sighting {
+export interface ClientBinding extends ClientMarks {
   identity: AccountIdentity
 }
 
@@ -23,7 +24,7 @@ export function isWhollyKnown(binding: ClientBinding): binding is KnownBinding {
   return Boolean(port && startedUtc && /^[0-9a-f]{64}$/.test(digest ?? ''))
 }
 
-export type Mark = keyof Sighting
+export type Mark = keyof ClientMarks
 
 const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']
 
@@ -36,17 +37,15 @@ const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']
  */
 export class ClientBindings {
   readonly #clients: ReadonlyMap<number, ObservedClient>
-  readonly #authorize: (request: unknown) => AccountIdentity
 
-  /** `authorize` is the identity gate; its refusals reach the callers unchanged. */
-  constructor(clients: ReadonlyMap<number, ObservedClient>, authorize: (request: unknown) => AccountIdentity) {
+  constructor(clients: ReadonlyMap<number, ObservedClient>) {
     this.#clients = clients
-    this.#authorize = authorize
   }
 
-  admit(request: unknown): ClientBinding {
-    const identity = this.#authorize(request)
-    return { identity, ...sightingOf(this.#clients.get(identity.pid) as ObservedClient) }
+  /** Asks the identity gate, whose refusals reach the caller unchanged. */
+  admit(request: unknown, freshMs?: number): ClientBinding {
+    const identity = authorizeDailyPolicyRequest(request, { clients: this.#clients, freshMs })
+    return { identity, ...marksOf(this.#clients.get(identity.pid) as ObservedClient) }
   }
 
   /** The first client whose observer shows the account now; a stale one does not keep the next from being found. */
@@ -63,22 +62,22 @@ export class ClientBindings {
     return null
   }
 
-  /** Admits the request anew. Throws `refusal` when one of the marks is no longer what it was. */
-  confirm(binding: ClientBinding, refusal: string, marks = everyMark): void {
-    this.#authorize(binding.identity)
+  /** Throws `refusal` when one of the marks is no longer what it was, then admits the request anew. */
+  confirm(binding: ClientBinding, refusal: string, marks = everyMark, freshMs?: number): void {
     if (!this.isCurrent(binding, marks)) throw new Error(refusal)
+    this.admit(binding.identity, freshMs)
   }
 
   /** Whether the client is still the same and shows the same account, however long ago it was read. */
   isCurrent({ identity, ...bound }: ClientBinding, marks = everyMark): boolean {
     const client = this.#clients.get(identity.pid)
     if (client?.sessionId !== identity.sessionId || accountIdOf(client) !== identity.accountId) return false
-    const now = sightingOf(client)
+    const now = marksOf(client)
     return marks.every(mark => now[mark] === bound[mark])
   }
 }
 
-function sightingOf(client: ObservedClient): Sighting {
+function marksOf(client: ObservedClient): ClientMarks {
   const state = client.result?.ok ? client.result.snapshot.state : null
   const { StartedUtc: startedUtc = null, GameAssemblySha256: digest = null } = state ?? {}
   return { client, port: client.port, startedUtc, digest }

@@ -1,10 +1,9 @@
-import type { CodedMessage, TabPhase } from '../../shared/observation.ts'
+import type { CodedMessage, LegResult, TabPhase } from '../../shared/observation.ts'
 import { type After, after as realAfter } from '../engine/after.ts'
 import type { EngineProcess } from '../engine/engine-process.ts'
 import { recoveryDelay } from '../engine/engine-program.ts'
 import { inBackground } from '../engine/in-background.ts'
-import type { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
-import type { ObservationStore, ObservedClient } from './observation.ts'
+import type { ObservationStore } from './observation.ts'
 import { spawnEngineChild } from './observer.ts'
 
 /** One running game process and the engine observer that reads it. */
@@ -29,9 +28,8 @@ interface TabServices {
   exe: string
   /** Variables that tell the observers where the engine keeps its files. */
   variables: Record<string, string>
-  liveArenaSessions: LiveArenaObservedSessions
-  autoStart: { forget(pid: number): void }
-  actions: { retireClient(pid: number): void; stopHost(pid: number): void }
+  /** Hears that a client is gone, with what it showed last. */
+  onRemoved: (pid: number, last: LegResult | null) => void
   /** None in demo mode. */
   attachChecks: { forget(pid: number): void } | null
   after?: After
@@ -88,17 +86,13 @@ export class ClientTabs {
   removeTab(pid: number): void {
     const tab = this.#tabs.get(pid)
     if (!tab) return
-    const { store, autoStart, liveArenaSessions, actions, attachChecks } = this.#services
+    const { store, onRemoved, attachChecks } = this.#services
     tab.cancelRespawn?.()
     tab.child?.kill()
-    autoStart.forget(pid)
     const client = store.clients.get(pid)
-    if (client) {
-      forgetLiveArenaSession(liveArenaSessions, client)
-      store.invalidate(client)
-    }
-    actions.retireClient(pid)
-    actions.stopHost(pid)
+    const last = client?.result ?? null
+    if (client) store.invalidate(client)
+    onRemoved(pid, last)
     attachChecks?.forget(pid)
     this.#tabs.delete(pid)
   }
@@ -162,11 +156,4 @@ export class ClientTabs {
       this.#startEngineFor(tab)
     })
   }
-}
-
-/** The same process seen again under a new tab counts as a new session. */
-function forgetLiveArenaSession(sessions: LiveArenaObservedSessions, { result }: ObservedClient): void {
-  if (!result?.ok) return
-  const { Account, StartedUtc } = result.snapshot.state
-  if (Account && StartedUtc) sessions.forget(Account.AccountId, StartedUtc)
 }

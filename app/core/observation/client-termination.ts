@@ -1,35 +1,32 @@
-import type { AccountIdentity } from '../../shared/observation.ts'
-import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import type { Sender, Shell } from '../../shell/platform.ts'
 import { engineCommand } from '../engine/command.ts'
+import type { ClientBinding, ClientBindings } from './client-binding.ts'
 import type { ClientTab, ClientTabs } from './client-tabs.ts'
-import type { ObservationStore, ObservedClient } from './observation.ts'
+import type { ObservationStore } from './observation.ts'
 
 interface TerminationServices {
   store: ObservationStore
+  bindings: ClientBindings
   tabs: ClientTabs
   exe: string
   /** Off in demo mode and in a smoke run. */
   available: boolean
-  /** The identity gate. */
-  authorize: (
-    request: unknown,
-    options: { clients: ReadonlyMap<number, ObservedClient>; freshMs: number },
-  ) => AccountIdentity
   showWarning: Shell['showWarning']
 }
 
 interface Target {
   tab: ClientTab
-  client: ObservedClient
+  binding: ClientBinding
   startedUtc: string
-  account: SnapshotAccount
+  /** As the operator knows the account. */
+  name: string | null
 }
 
 const FRESH_MS = 5000
 const TIMEOUT_MS = 10_000
 const KILL = 'Kill Raid client'
 const BUTTONS = ['Cancel', KILL]
+const CHANGED = 'The Raid client changed while confirming. Open its account details again.'
 
 /** Ends a game client at the operator's word, and only the very process that the operator was asked about. */
 export class ClientTermination {
@@ -41,48 +38,39 @@ export class ClientTermination {
   }
 
   async terminate(sender: Sender, request: unknown): Promise<void> {
-    if (!this.#services.available) {
-      throw new Error('Raid client termination is unavailable in demo or smoke mode.')
-    }
-    const { pid, sessionId } = this.#authorize(request)
-    const target = this.#target(pid)
+    const { available, bindings, tabs } = this.#services
+    if (!available) throw new Error('Raid client termination is unavailable in demo or smoke mode.')
+    const target = this.#target(bindings.admit(request, FRESH_MS))
     if (!target) throw new Error('Wait for a fresh Raid client connection.')
+    const { pid } = target.tab
     if (this.#pending.has(pid)) return
     this.#pending.add(pid)
     try {
       if (!(await this.#confirm(sender, target))) return
-      this.#authorize(request)
-      if (!isSame(target, this.#target(pid))) {
-        throw new Error('The Raid client changed while confirming. Open its account details again.')
-      }
+      if (tabs.get(pid) !== target.tab) throw new Error(CHANGED)
+      bindings.confirm(target.binding, CHANGED, ['client', 'startedUtc'], FRESH_MS)
       await this.#kill(target)
-      this.#remove(target, sessionId)
+      this.#remove(target)
     } finally {
       this.#pending.delete(pid)
     }
   }
 
-  #authorize(request: unknown): AccountIdentity {
-    const { authorize, store } = this.#services
-    return authorize(request, { clients: store.clients, freshMs: FRESH_MS })
-  }
-
   /** The client as it is now, when its observer is connected. */
-  #target(pid: number): Target | null {
-    const { tabs, store } = this.#services
-    const tab = tabs.get(pid)
-    const client = store.clients.get(pid)
-    if (tab?.phase !== 'attached' || !tab.port || tab.port !== client?.port || !client.result?.ok) return null
-    const { StartedUtc: startedUtc, Account: account } = client.result.snapshot.state
-    return startedUtc && account ? { tab, client, startedUtc, account } : null
+  #target(binding: ClientBinding): Target | null {
+    const { client, port, startedUtc } = binding
+    const tab = this.#services.tabs.get(client.pid)
+    if (tab?.phase !== 'attached' || !port || tab.port !== port || !startedUtc) return null
+    const account = client.result?.ok ? client.result.snapshot.state.Account : null
+    return { tab, binding, startedUtc, name: account?.DisplayName ?? null }
   }
 
-  async #confirm({ window }: Sender, { account }: Target): Promise<boolean> {
+  async #confirm({ window }: Sender, { name, binding }: Target): Promise<boolean> {
     if (window.destroyed) throw new Error('The account window is unavailable.')
     const choice = await this.#services.showWarning(window, {
       title: 'Corvane',
-      message: `Kill the Raid client for ${account.DisplayName || 'Raid account'}?`,
-      detail: `Account ID ${account.AccountId}. Any battles in this client will be interrupted.`,
+      message: `Kill the Raid client for ${name || 'Raid account'}?`,
+      detail: `Account ID ${binding.identity.accountId}. Any battles in this client will be interrupted.`,
       buttons: BUTTONS,
       default: 0,
       cancel: 0,
@@ -97,15 +85,11 @@ export class ClientTermination {
   }
 
   /** The window stops showing the client at once. */
-  #remove({ tab, client }: Target, sessionId: string): void {
+  #remove({ tab, binding: { client, identity } }: Target): void {
     const { tabs, store } = this.#services
     const { pid } = tab
-    if (tabs.get(pid) !== tab || store.clients.get(pid) !== client || client.sessionId !== sessionId) return
+    if (tabs.get(pid) !== tab || store.clients.get(pid) !== client || client.sessionId !== identity.sessionId) return
     tabs.removeTab(pid)
     store.sync(tabs.list())
   }
-}
-
-function isSame(one: Target, other: Target | null): boolean {
-  return other?.tab === one.tab && other.client === one.client && other.startedUtc === one.startedUtc
 }

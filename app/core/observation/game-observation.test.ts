@@ -7,12 +7,13 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Departure } from '../../../simulator/scenario.ts'
 import { startTestGame } from '../../../simulator/test-game.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { AppWindow, Sender, WarningBox } from '../../shell/platform.ts'
 import type { After } from '../engine/after.ts'
+import { ClientBindings } from './client-binding.ts'
 import { ClientScan } from './client-scan.ts'
 import { ClientTabs } from './client-tabs.ts'
 import { ClientTermination } from './client-termination.ts'
-import { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
 import { ObservationStore } from './observation.ts'
 import { parseReadyLine } from './observer.ts'
 import { listRaidPids, parseListing } from './process-listing.ts'
@@ -62,9 +63,7 @@ function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = () =
     store,
     exe,
     variables: { CORVA_CURSED_CITY_ROOT: '/cities' },
-    liveArenaSessions: new LiveArenaObservedSessions(),
-    autoStart: { forget: nothing },
-    actions: { retireClient: nothing, stopHost: nothing },
+    onRemoved: nothing,
     attachChecks: null,
     after: timers.after,
   })
@@ -75,7 +74,7 @@ function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = () =
     tabs,
     exe,
     available: true,
-    authorize: request => request as AccountIdentity,
+    bindings: new ClientBindings(store.clients),
     showWarning: async (_window, box) => {
       questions.push(box)
       return answer()
@@ -185,21 +184,23 @@ for (const { name, departure = null, exe, error } of failures) {
   })
 }
 
+function identityOf(store: ObservationStore, pid: number): AccountIdentity {
+  const { sessionId, result } = store.clients.get(pid) ?? assert.fail()
+  return { pid, sessionId, accountId: accountOf(result)?.AccountId as number }
+}
+
 test('a game client is ended only when the operator says so, and is gone at once', async () => {
   const window = { destroyed: false } as AppWindow
-  const request = { pid: 7002 } as AccountIdentity
+  const request = { pid: 7002, sessionId: 'none', accountId: 70_002 }
   const cautious = observe({ answer: () => 0 })
   const determined = observe({ answer: () => 1 })
   for (const { tabs, tick, store, requests, questions } of [cautious, determined]) {
     tabs.createTab(7002)
-    await assert.rejects(requests.terminateRaidClient({ window } as Sender, request), {
-      message: 'Wait for a fresh Raid client connection.',
-    })
+    await assert.rejects(requests.terminateRaidClient({ window } as Sender, request), /DAILY_POLICY_CLIENT_UNKNOWN/)
     await until(() => tabs.get(7002)?.phase === 'attached')
     tick.observeAll()
     await until(() => store.clients.get(7002)?.result?.ok === true)
-    const { sessionId } = store.clients.get(7002) ?? assert.fail()
-    await requests.terminateRaidClient({ window } as Sender, { ...request, sessionId })
+    await requests.terminateRaidClient({ window } as Sender, identityOf(store, 7002))
     assert.equal(questions[0]?.message, 'Kill the Raid client for Account 2?')
   }
   assert.equal(cautious.requests.getObservation().clients.length, 1)
@@ -211,7 +212,6 @@ test('a game client is ended only when the operator says so, and is gone at once
 
 test('a game that was started anew while the operator was asked is left alone', async () => {
   const sender = { window: { destroyed: false } } as Sender
-  const request = { pid: 7001 } as AccountIdentity
   const startedUtc = () => {
     const result = store.clients.get(7001)?.result
     return result?.ok ? result.snapshot.state.StartedUtc : null
@@ -228,6 +228,7 @@ test('a game that was started anew while the operator was asked is left alone', 
   await until(() => tabs.get(7001)?.phase === 'attached')
   tick.observeAll()
   await until(() => startedUtc() !== null)
+  const request = identityOf(store, 7001)
   await assert.rejects(requests.terminateRaidClient(sender, request), {
     message: 'The Raid client changed while confirming. Open its account details again.',
   })

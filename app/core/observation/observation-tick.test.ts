@@ -4,9 +4,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { LegResult } from '../../shared/observation.ts'
 import type { EngineProcess } from '../engine/engine-process.ts'
 import { type ClientTab, newTab } from './client-tabs.ts'
-import { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
 import { ObservationStore } from './observation.ts'
-import type { HoldRead, TickServices } from './observation-tick.ts'
+import type { PriorityRead, SampleRoad } from './observation-tick.ts'
 import { quietTick } from './test-observation.ts'
 
 const refusedConnection: LegResult = { ok: false, code: 'ENGINE_CONNECT_REFUSED', message: 'No connection.' }
@@ -18,14 +17,9 @@ function sample({ account = 70 as number | null, startedUtc = 'first', arena = {
 }
 
 /** A tick over one attached client, whose observer answers when told. `calls` lists who got the sample, in order. */
-function observe(services: Partial<TickServices> = {}) {
+function observe(road: Partial<SampleRoad> = {}) {
   const calls: string[] = []
-  const note =
-    <T>(name: string, answer?: T) =>
-    (): T => {
-      calls.push(name)
-      return answer as T
-    }
+  const note = (name: string) => () => void calls.push(name)
   const kills: EngineProcess[] = []
   const observer = (): EngineProcess => {
     const child = { kill: () => kills.push(child) } as unknown as EngineProcess
@@ -34,7 +28,7 @@ function observe(services: Partial<TickServices> = {}) {
   const tab: ClientTab = { ...newTab(7), phase: 'attached', port: 5000, child: observer(), recoveryAttempts: 3 }
   const registry = new Map([[7, tab]])
   const reads: ((result: LegResult) => void)[] = []
-  const holdRead = { pending: null as HoldRead | null }
+  const priority = { pending: null as PriorityRead | null }
   const store = new ObservationStore('none')
   const tick = quietTick(
     store,
@@ -45,35 +39,14 @@ function observe(services: Partial<TickServices> = {}) {
     },
     {
       read: () => new Promise(resolve => reads.push(resolve)),
-      actions: {
-        pruneJournal: note('pruneJournal'),
-        pendingHoldRead: () => holdRead.pending,
-        finishHoldRead: note('finishHoldRead'),
-        retireClient: (pid, { accountId }) => calls.push(`retireClient ${pid} ${accountId}`),
-        recoverIdleHost: note('recoverIdleHost'),
-        accountEnabled: () => true,
-        accountMode: () => 'paused',
-        collectPendingRewards: note('collectPendingRewards'),
+      road: {
+        prepare: note('prepare'),
+        pendingRead: () => priority.pending,
+        observe: note('observe'),
+        act: note('act'),
+        finishRead: note('finishRead'),
+        ...road,
       },
-      routine: {
-        cancelReplacedResumes: note('cancelReplacedResumes'),
-        observeClient: note('observeClient'),
-        liveArenaSettings: () => null,
-        chain: note('chain'),
-      },
-      liveArena: {
-        resetHolds: note('resetHolds', true),
-        evaluate: note('evaluate'),
-        foreground: () => true,
-      },
-      autoStart: { observe: note('autoStart') },
-      dailyKeyUsage: { observe: note('dailyKeyUsage') },
-      dailyLiveArenaWins: { observe: note('dailyLiveArenaWins') },
-      resources: { observe: note('resources') },
-      profiles: { onLoad: note('profiles') },
-      syncStartupSquadGear: note('squadGear'),
-      runRewardChecks: note('runRewardChecks'),
-      ...services,
     },
   )
   const client = () => store.clients.get(7) ?? assert.fail('There is no client.')
@@ -86,59 +59,15 @@ function observe(services: Partial<TickServices> = {}) {
     await nextTurn()
     return calls.splice(0)
   }
-  return { tick, tab, registry, store, client, reads, holdRead, kills, observer, answer, calls }
+  return { tick, tab, registry, store, client, reads, priority, kills, observer, answer, calls }
 }
 
-const followUp = ['cancelReplacedResumes', 'observeClient']
-const counted = ['dailyKeyUsage', 'dailyLiveArenaWins']
-const work = ['collectPendingRewards', 'runRewardChecks', 'resources', 'chain']
-const demo = { demoTabs: () => [{ pid: 7, phase: 'attached' as const, error: null }], demoSnapshot: () => sample() }
-
-const fanOuts: { name: string; services?: Partial<TickServices>; result: LegResult; expected: string[] }[] = [
-  {
-    name: 'an account goes to everyone, in this order',
-    result: sample(),
-    expected: [
-      'retireClient 7 70',
-      'squadGear',
-      'resetHolds',
-      ...counted,
-      'profiles',
-      ...followUp,
-      'autoStart',
-      'recoverIdleHost',
-      'evaluate',
-      ...work,
-      'finishHoldRead',
-    ],
-  },
-  {
-    name: 'the login screen starts nothing',
-    result: sample({ account: null }),
-    expected: ['retireClient 7 null', ...followUp, 'finishHoldRead'],
-  },
-  { name: 'a failed read starts nothing', result: refusedConnection, expected: [...followUp, 'finishHoldRead'] },
-  {
-    name: 'a smoke run only observes',
-    services: { smoke: true },
-    result: sample(),
-    expected: ['retireClient 7 70', ...counted, 'profiles', ...followUp, 'finishHoldRead'],
-  },
-  {
-    name: 'demo mode reaches no game',
-    services: { demo, liveArena: null },
-    result: sample(),
-    expected: ['retireClient 7 70', 'squadGear', ...counted, ...followUp, ...work, 'finishHoldRead'],
-  },
-]
-for (const { name, services, result, expected } of fanOuts) {
-  test(`a sample of ${name}`, async () => {
-    const { tick, answer, calls } = observe(services)
-    tick.observeAll()
-    assert.deepEqual(calls.splice(0), ['pruneJournal', 'cancelReplacedResumes'])
-    assert.deepEqual(await answer(result), expected)
-  })
-}
+test('a sample is noted, then acted on; a round of reads is prepared once', async () => {
+  const { tick, answer, calls } = observe()
+  tick.observeAll()
+  assert.deepEqual(calls.splice(0), ['prepare'])
+  assert.deepEqual(await answer(sample()), ['observe', 'act', 'finishRead'])
+})
 
 test('a client that answers late holds up no other and is not asked twice', async () => {
   const { tick, registry, store, reads, answer } = observe()
@@ -190,10 +119,8 @@ test('an observer that refuses the connection is killed, and only that failure k
 
 test('a failing consumer turns the sample into a failure of the client', async () => {
   const { tick, client, answer } = observe({
-    profiles: {
-      onLoad() {
-        throw new Error('No room.')
-      },
+    observe() {
+      throw new Error('No room.')
     },
   })
   tick.observeAll()
@@ -202,58 +129,14 @@ test('a failing consumer turns the sample into a failure of the client', async (
 })
 
 test('a priority read that the sample did not satisfy keeps the client to itself; a newer one is read at once', async () => {
-  const { tick, reads, holdRead, answer } = observe()
-  holdRead.pending = { number: 1 }
+  const { tick, reads, priority, answer } = observe()
+  priority.pending = { number: 1 }
   tick.observeAll()
-  assert.ok(!(await answer(sample())).includes('chain'))
+  assert.ok(!(await answer(sample())).includes('act'))
   assert.equal(reads.length, 0)
   tick.observeAll()
   await nextTurn()
-  holdRead.pending = { number: 2 }
-  assert.ok((await answer(sample())).includes('chain'))
+  priority.pending = { number: 2 }
+  assert.ok((await answer(sample())).includes('act'))
   assert.equal(reads.length, 1)
-})
-
-test('Live Arena holds are reset once for each run of the game process, and again after a failure', async () => {
-  const outcomes: (boolean | Error)[] = [new Error('Locked.'), false, true, true]
-  const reset: string[] = []
-  const { tick, client, answer } = observe({
-    liveArena: {
-      resetHolds({ state }) {
-        reset.push(state.StartedUtc ?? '')
-        const outcome = outcomes.shift()
-        if (outcome instanceof Error) throw outcome
-        return outcome === true
-      },
-      evaluate: () => {},
-      foreground: () => false,
-    },
-  })
-  const startedUtc = 'second'
-  const samples = [
-    {},
-    {},
-    {},
-    {},
-    { startedUtc, arena: { LiveMatchError: 'Unreadable.' } },
-    { startedUtc, arena: null },
-  ]
-  for (const seen of samples) {
-    tick.observeAll()
-    await answer(sample(seen))
-    if (reset.length === 1)
-      assert.ok(client().events.some(({ message }) => message === 'LIVE_ARENA_HOLD_RESET_FAILED: Locked.'))
-  }
-  assert.deepEqual(reset, ['first', 'first', 'first', 'second'])
-})
-
-test('one run of the game process is remembered for each account, of the last 64 accounts', () => {
-  const sessions = new LiveArenaObservedSessions()
-  for (let account = 1; account <= 64; account++) sessions.remember(account, 'first')
-  sessions.remember(1, 'second')
-  assert.ok(!sessions.has(1, 'first') && sessions.has(12, 'first'))
-  sessions.remember(65, 'first')
-  assert.ok(!sessions.has(2, 'first') && sessions.has(1, 'second'))
-  sessions.forget(1, 'first')
-  assert.ok(sessions.has(1, 'second'))
 })

@@ -1,35 +1,17 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { DailyKeyUsageDay, DailyWinsTotal } from '../../shared/daily-counts.ts'
-import { messageOf } from '../../shared/message-of.ts'
 import type { LegResult } from '../../shared/observation.ts'
-import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import type { EngineProcess } from '../engine/engine-process.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { type ClientTab, type ClientTabs, newTab } from './client-tabs.ts'
 import { fetchSnapshot } from './fetch-snapshot.ts'
-import type { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
 import type { ObservationStore, ObservedClient, TabState } from './observation.ts'
 
-/** What the tick hands fresh samples to. Each is built by its own subsystem. */
 export interface TickServices {
   store: ObservationStore
   tabs: Pick<ClientTabs, 'get' | 'list' | 'isCurrent'>
-  liveArenaSessions: LiveArenaObservedSessions
   /** Fixture clients in place of the running ones; none outside demo mode. */
   demo: DemoFixtures | null
-  /** Observe only: no sample starts any work. */
-  smoke: boolean
-  actions: ActionsOfTick
-  routine: RoutineOfTick
-  /** None in demo mode. */
-  liveArena: LiveArenaOfTick | null
-  autoStart: { observe(client: ObservedClient): void }
-  dailyKeyUsage: { observe(account: SnapshotAccount, sessionId: string, capturedUtc: string): DailyKeyUsageDay | null }
-  dailyLiveArenaWins: { observe(snapshot: SnapshotEnvelope, sessionId: string): DailyWinsTotal | null }
-  resources: { observe(account: SnapshotAccount, capturedUtc: string): void }
-  profiles: { onLoad(client: ObservedClient, accountId: number): void }
-  syncStartupSquadGear(client: ObservedClient, account: SnapshotAccount): void
-  runRewardChecks(): void
+  road: SampleRoad
   read?: (pid: number, port: number) => Promise<LegResult>
 }
 
@@ -38,32 +20,20 @@ export interface DemoFixtures {
   demoSnapshot(pid: number, tick: number): LegResult
 }
 
-/** A pending priority read of the action manager; only ever compared for identity. */
-export type HoldRead = object
+/** A priority read that somebody waits for; only ever compared for identity. */
+export type PriorityRead = object
 
-interface ActionsOfTick {
-  pruneJournal(): void
-  pendingHoldRead(client: ObservedClient): HoldRead | null
-  finishHoldRead(client: ObservedClient, read: HoldRead | null): void
-  retireClient(pid: number, successor: { sessionId: string; accountId: number | null }): void
-  recoverIdleHost(client: ObservedClient): void
-  accountEnabled(accountId: number, pid: number, sessionId: string): boolean
-  accountMode(accountId: number): unknown
-  collectPendingRewards(accountId: number, pid: number): void
-}
-
-interface RoutineOfTick {
-  cancelReplacedResumes(): void
-  observeClient(client: ObservedClient): void
-  liveArenaSettings(accountId: number): unknown
-  chain(accountId: number, pid: number): void
-}
-
-interface LiveArenaOfTick {
-  resetHolds(snapshot: SnapshotEnvelope, options: { force: boolean }): boolean
-  evaluate(snapshot: SnapshotEnvelope, policy: unknown, now: number): void
-  /** True while a Live Arena match holds the foreground of the game client. */
-  foreground(state: SnapshotEnvelope['state']): boolean
+/** The way of each read through the subsystems that follow it. */
+export interface SampleRoad {
+  /** Once before each round of reads. */
+  prepare(): void
+  pendingRead(client: ObservedClient): PriorityRead | null
+  /** Takes note of whatever was read, a failure included. */
+  observe(client: ObservedClient, result: LegResult): void
+  /** May start work for the account. Left out while a priority read still waits for a better sample. */
+  act(client: ObservedClient, result: LegResult): void
+  /** Hears that a read ended that began while this priority read was waiting. */
+  finishRead(client: ObservedClient, read: PriorityRead | null): void
 }
 
 /** One read of one client, with everything as it was when the read began. */
@@ -72,14 +42,8 @@ interface Poll {
   client: ObservedClient
   child: EngineProcess | null
   port: number | null
-  holdRead: HoldRead | null
-}
-
-/** A successful read that shows an account. */
-interface Sample {
-  client: ObservedClient
-  snapshot: SnapshotEnvelope
-  account: SnapshotAccount
+  /** Waited for this client when the read began. */
+  awaited: PriorityRead | null
 }
 
 const TICK_MS = 1000
@@ -127,23 +91,22 @@ export class ObservationTick {
   }
 
   observeAll(): void {
-    const { actions, store, routine } = this.#services
-    actions.pruneJournal()
+    const { store, road } = this.#services
     const tabs = this.#entries()
     store.sync(tabs)
-    routine.cancelReplacedResumes()
+    road.prepare()
     this.#ticks++
     for (const tab of tabs) this.observeTab(tab)
   }
 
   /** Starts a read of the client unless one is running. */
   observeTab(tab: ClientTab): void {
-    const { store, actions, tabs, demo } = this.#services
+    const { store, road, tabs, demo } = this.#services
     const { pid, child, port } = tab
     if (!demo && (tabs.get(pid) !== tab || !port)) return
     const client = store.begin(pid)
     if (!client) return
-    const poll = { tab, client, child, port, holdRead: actions.pendingHoldRead(client) }
+    const poll = { tab, client, child, port, awaited: road.pendingRead(client) }
     inBackground(`observation of pid ${pid}`, this.#poll(poll))
   }
 
@@ -190,83 +153,24 @@ export class ObservationTick {
     return this.#services.demo !== null || this.#services.tabs.isCurrent(tab, child)
   }
 
-  #take({ tab, client, child, holdRead }: Poll, result: LegResult): void {
-    const { store, actions, routine, profiles, demo, smoke } = this.#services
+  #take({ tab, client, child, awaited }: Poll, result: LegResult): void {
+    const { store, road, demo } = this.#services
     store.complete(client, result)
-    const sample = sampleOf(client, result)
-    if (result.ok) {
-      const successor = { sessionId: client.sessionId, accountId: sample?.account.AccountId ?? null }
-      actions.retireClient(client.pid, successor)
-    }
-    if (sample && !smoke) this.#prepareAccount(sample)
-    this.#count(client, sample)
-    if (sample && !demo) profiles.onLoad(client, sample.account.AccountId)
-    routine.cancelReplacedResumes()
-    routine.observeClient(client)
+    road.observe(client, result)
     if (!demo) recover(tab, child, result)
-    if (holdRead && actions.pendingHoldRead(client) === holdRead) return
-    if (sample && !smoke) this.#act(sample)
-  }
-
-  /** What an account needs once in each launch or in each run of its game process. */
-  #prepareAccount({ client, snapshot, account }: Sample): void {
-    const { store, liveArena, liveArenaSessions, syncStartupSquadGear } = this.#services
-    syncStartupSquadGear(client, account)
-    const { Status, StartedUtc, Arena } = snapshot.state
-    if (!liveArena || Status !== 'candidate-state-validated' || !StartedUtc || Arena?.LiveMatchError != null) return
-    if (liveArenaSessions.has(account.AccountId, StartedUtc)) return
-    try {
-      const reset = liveArena.resetHolds(snapshot, { force: true })
-      if (reset) liveArenaSessions.remember(account.AccountId, StartedUtc)
-    } catch (error) {
-      store.event(client, 'error', `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`)
-    }
-  }
-
-  #count(client: ObservedClient, sample: Sample | null): void {
-    const { dailyKeyUsage, dailyLiveArenaWins } = this.#services
-    client.dailyKeyUsage = sample
-      ? dailyKeyUsage.observe(sample.account, client.sessionId, sample.snapshot.captured_utc)
-      : null
-    client.dailyLiveArenaWins = sample ? dailyLiveArenaWins.observe(sample.snapshot, client.sessionId) : null
-  }
-
-  #act(sample: Sample): void {
-    const { actions, autoStart, resources, routine, runRewardChecks, demo } = this.#services
-    const { client, snapshot, account } = sample
-    if (!demo) {
-      autoStart.observe(client)
-      actions.recoverIdleHost(client)
-      this.#followLiveArena(sample)
-    }
-    actions.collectPendingRewards(account.AccountId, client.pid)
-    runRewardChecks()
-    resources.observe(account, snapshot.captured_utc)
-    routine.chain(account.AccountId, client.pid)
-  }
-
-  /** Keeps the books of a match that the operator plays while the routine does not. */
-  #followLiveArena({ client, snapshot, account: { AccountId } }: Sample): void {
-    const { actions, liveArena, routine } = this.#services
-    if (!liveArena?.foreground(snapshot.state)) return
-    const driven = actions.accountEnabled(AccountId, client.pid, client.sessionId) && !actions.accountMode(AccountId)
-    if (!driven) liveArena.evaluate(snapshot, routine.liveArenaSettings(AccountId), Date.now())
+    if (awaited && road.pendingRead(client) === awaited) return
+    road.act(client, result)
   }
 
   /** Settles the priority read that this read served, and goes on at once when a newer one waits. */
-  #finish({ tab, client, child, holdRead }: Poll): void {
-    const { store, actions } = this.#services
+  #finish({ tab, client, child, awaited }: Poll): void {
+    const { store, road } = this.#services
     if (store.clients.get(client.pid) !== client) return
     const replaced = tab.child !== child
-    if (!replaced) actions.finishHoldRead(client, holdRead)
-    const pending = actions.pendingHoldRead(client)
-    if (replaced || (pending && pending !== holdRead)) this.observeTab(tab)
+    if (!replaced) road.finishRead(client, awaited)
+    const pending = road.pendingRead(client)
+    if (replaced || (pending && pending !== awaited)) this.observeTab(tab)
   }
-}
-
-function sampleOf(client: ObservedClient, result: LegResult): Sample | null {
-  const account = result.ok ? result.snapshot.state.Account : null
-  return result.ok && account ? { client, snapshot: result.snapshot, account } : null
 }
 
 /** An observer that refuses connections is replaced; one that answers has earned a quick restart next time. */

@@ -4,7 +4,6 @@ import { startTestGame } from '../../../simulator/test-game.ts'
 import { engineLeg } from '../engine/engine-leg.ts'
 import { ClientTabs } from './client-tabs.ts'
 import { readReply } from './fetch-snapshot.ts'
-import { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
 import { ObservationStore } from './observation.ts'
 import { quietTick } from './test-observation.ts'
 
@@ -28,9 +27,7 @@ export async function bench() {
     store,
     exe: game.env.CORVA_ENGINE_EXE_PATH as string,
     variables: {},
-    liveArenaSessions: new LiveArenaObservedSessions(),
-    autoStart: { forget: nothing },
-    actions: { retireClient: nothing, stopHost: nothing },
+    onRemoved: nothing,
     attachChecks: null,
   })
   for (let client = 1; client <= CLIENTS; client++) tabs.createTab(7000 + client)

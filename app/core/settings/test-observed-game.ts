@@ -3,10 +3,8 @@ import { startTestGame, type TestGameOptions } from '../../../simulator/test-gam
 import type { AccountIdentity } from '../../shared/observation.ts'
 import { ClientBindings } from '../observation/client-binding.ts'
 import { ClientTabs } from '../observation/client-tabs.ts'
-import { LiveArenaObservedSessions } from '../observation/live-arena-observed-sessions.ts'
 import { ObservationStore, type ObservedClient } from '../observation/observation.ts'
 import { quietTick } from '../observation/test-observation.ts'
-import { authorizeDailyPolicyRequest } from './daily-policy.ts'
 
 const nothing = () => {}
 
@@ -20,9 +18,7 @@ export async function observeTestGame(options: TestGameOptions = {}) {
     store,
     exe,
     variables: {},
-    liveArenaSessions: new LiveArenaObservedSessions(),
-    autoStart: { forget: nothing },
-    actions: { retireClient: nothing, stopHost: nothing },
+    onRemoved: nothing,
     attachChecks: null,
   })
   const tick = quietTick(store, tabs)
@@ -35,9 +31,7 @@ export async function observeTestGame(options: TestGameOptions = {}) {
     exe,
     store,
     client,
-    bindings: new ClientBindings(store.clients, request =>
-      authorizeDailyPolicyRequest(request, { clients: store.clients }),
-    ),
+    bindings: new ClientBindings(store.clients),
     /** Reads every client anew. */
     async observe() {
       tick.observeAll()

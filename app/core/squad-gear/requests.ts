@@ -8,6 +8,7 @@ import {
   type SquadGearSelection,
 } from '../../shared/squad-gear.ts'
 import type { AppWindow, Sender, Shell } from '../../shell/platform.ts'
+import type { ClientBindings } from '../observation/client-binding.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { findSquad } from './battle-squads.ts'
 import { observedAccount } from './observed-account.ts'
@@ -18,8 +19,7 @@ import type { SquadGearWorkflow } from './squad-gear-workflow.ts'
 
 interface SquadGearRequestServices {
   clients: ReadonlyMap<number, ObservedClient>
-  /** The identity gate. */
-  authorize: (request: unknown) => AccountIdentity
+  bindings: ClientBindings
   catalog: SquadGearStore
   areas: SquadGearAreas
   workflow: SquadGearWorkflow
@@ -33,7 +33,7 @@ const catalogFiles = { name: 'Gear squad catalog', extensions: ['json'] }
 
 /** The window's requests about gear squads and the areas that use them. */
 export function squadGearRequests(services: SquadGearRequestServices) {
-  const { clients, authorize, catalog, areas, workflow, chooseFile, demo } = services
+  const { clients, bindings, catalog, areas, workflow, chooseFile, demo } = services
   const accountOf = ({ pid }: AccountIdentity) => observedAccount(clients, pid) as SnapshotAccount
 
   function chooseSquadGearFile(
@@ -71,7 +71,7 @@ export function squadGearRequests(services: SquadGearRequestServices) {
       if (demo) throw new Error('File selection is available in the live workspace.')
       const path = await chooseSquadGearFile(window, source, account)
       if (path === null) return null
-      authorize(identity)
+      bindings.admit(identity)
       return catalog.sync(target, source, path)
     },
 

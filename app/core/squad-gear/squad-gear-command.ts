@@ -37,8 +37,8 @@ const heroTypeMap = rule<HeroTypes>('a map of champion types', value => {
 const issueList = list(textOf(0, 512))
 
 /** Runs one of the engine's squad gear commands; answers the one JSON document that it prints. */
-export async function readSquadGearCommand(enginePath: string, args: string[], input?: string): Promise<unknown> {
-  const result = await engineCommand(enginePath, args, { timeoutMs: TIMEOUT_MS, input })
+export async function readSquadGearCommand(exe: string, args: string[], input?: string): Promise<unknown> {
+  const result = await engineCommand(exe, args, { timeoutMs: TIMEOUT_MS, input })
   if (!result.ok) throw new Error(complaintOf(result))
   try {
     return JSON.parse(result.stdout)

@@ -25,7 +25,7 @@ export interface SquadGearWorkflowOptions {
   /** The tags of the champions that the Live Arena draft may pick. */
   selectedTags: (accountId: number) => readonly number[]
   demo: boolean
-  enginePath: string
+  exe: string
 }
 
 export type SquadGearWorkflow = ReturnType<typeof createSquadGearWorkflow>
@@ -38,7 +38,7 @@ export function createSquadGearWorkflow({
   readRoster,
   selectedTags,
   demo,
-  enginePath,
+  exe,
 }: SquadGearWorkflowOptions) {
   function begin(request: AccountIdentity): ClientBinding {
     const binding = bindings.admit(request)
@@ -52,7 +52,7 @@ export function createSquadGearWorkflow({
 
   function ask(mode: string, { identity }: ClientBinding, argument: string, input?: string): Promise<unknown> {
     const args = [`--squad-gear-${mode}`, String(identity.pid), String(identity.accountId), argument]
-    return readSquadGearCommand(enginePath, args, input)
+    return readSquadGearCommand(exe, args, input)
   }
 
   async function observe(binding: ClientBinding, area: string): Promise<SquadGearObservation> {

@@ -57,13 +57,12 @@ function openGear(demo = false) {
     durablePath: name => join(root, name),
     store,
     bindings,
-    authorize: request => bindings.admit(request).identity,
     settings: { campaignTeams, liveArena },
     chooseFile: async dialog => {
       dialogs.push(dialog)
       return chosenFile
     },
-    enginePath: observed.exe,
+    exe: observed.exe,
     demo,
   })
 }

@@ -15,17 +15,15 @@ interface SquadGearOptions {
   durablePath: (name: string) => string
   store: ObservationStore
   bindings: ClientBindings
-  /** The identity gate. */
-  authorize: (request: unknown) => AccountIdentity
   settings: Pick<Settings, 'campaignTeams' | 'liveArena'>
   chooseFile: Shell['chooseFile']
-  enginePath: string
+  exe: string
   demo: boolean
 }
 
 /** Everything about gear squads, wired together. */
 export function openSquadGear(options: SquadGearOptions) {
-  const { durablePath, store, authorize, settings, demo } = options
+  const { durablePath, store, bindings, settings, demo } = options
   const { clients } = store
   const root = durablePath('squad-gear')
   // A demo must not show the squads of real accounts.
@@ -36,8 +34,8 @@ export function openSquadGear(options: SquadGearOptions) {
   const readRoster = async (request: AccountIdentity) => (await settings.campaignTeams.read(request)).roster
   const workflow = createSquadGearWorkflow({ ...options, readRoster, selectedTags, catalog, areas })
   return {
-    squadGearAccount: (accountId: unknown) => squadGearAccount(accountId, clients, authorize),
-    syncStartupSquadGear: createStartupImports({ store, catalog, authorize, demo }),
+    squadGearAccount: (accountId: unknown) => squadGearAccount(accountId, store.clients, bindings),
+    syncStartupSquadGear: createStartupImports({ ...options, catalog }),
     /** For whoever sends actions to the engine. */
     actionSquads: createActionSquads({ catalog, areas, selectedTags }),
     requests: squadGearRequests({ ...options, clients, catalog, areas, workflow }),

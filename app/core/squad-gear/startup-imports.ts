@@ -1,21 +1,20 @@
 import { messageOf } from '../../shared/message-of.ts'
-import type { AccountIdentity } from '../../shared/observation.ts'
 import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { SQUAD_GEAR_PROVIDERS } from '../../shared/squad-gear.ts'
 import { inBackground } from '../engine/in-background.ts'
+import type { ClientBindings } from '../observation/client-binding.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
 
 interface StartupImportOptions {
   store: ObservationStore
   catalog: SquadGearStore
-  /** The identity gate. */
-  authorize: (request: unknown) => AccountIdentity
+  bindings: ClientBindings
   demo: boolean
 }
 
 /** Imports every account's squads anew, once in each launch, when the account is first seen. */
-export function createStartupImports({ store, catalog, authorize, demo }: StartupImportOptions) {
+export function createStartupImports({ store, catalog, bindings, demo }: StartupImportOptions) {
   const startupSquadGearAccounts = new Set<number>()
 
   async function importSquads(client: ObservedClient, account: SnapshotAccount): Promise<void> {
@@ -40,7 +39,7 @@ export function createStartupImports({ store, catalog, authorize, demo }: Startu
     const { AccountId: accountId } = account
     if (startupSquadGearAccounts.has(accountId) || !result?.ok || !result.snapshot.state.StartedUtc) return
     try {
-      authorize({ pid, sessionId, accountId })
+      bindings.admit({ pid, sessionId, accountId })
     } catch {
       return
     }

@@ -12,10 +12,11 @@ const FIRST_GLYPH = 7001
 const glyphs = Array.from({ length: 100 }, (_, index) => FIRST_GLYPH + index).filter(isStandardGlyph)
 const stockOfEveryGlyph = record(Object.fromEntries(glyphs.map(id => [id, integerIn(0, 2 ** 31 - 1)])))
 
-export const emptyGlyphStock: GlyphStock = Object.fromEntries(glyphs.map(id => [id, 0]))
+const emptyGlyphStock: GlyphStock = Object.fromEntries(glyphs.map(id => [id, 0]))
 
-export async function readGlyphStock(bindings: ClientBindings, request: unknown): Promise<GlyphStock> {
+export async function readGlyphStock(bindings: ClientBindings, request: unknown, demo = false): Promise<GlyphStock> {
   const binding = bindings.admit(request)
+  if (demo) return emptyGlyphStock
   const { identity, port } = binding
   const { pid, accountId } = identity
   if (!port) throw new Error('GLYPH_STOCK_UNAVAILABLE: waiting for the observer.')

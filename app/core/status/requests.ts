@@ -2,7 +2,7 @@ import type { CursedCityStatus } from '../../shared/cursed-city-status.ts'
 import type { PlainHandlers } from '../../shared/requests.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
 import { type ReviewServices, reviewDemonLordHold } from './demon-lord-review.ts'
-import { emptyGlyphStock, readGlyphStock } from './glyph-stock.ts'
+import { readGlyphStock } from './glyph-stock.ts'
 import type { GrimForestStatusService } from './grim-forest-status.ts'
 
 interface StatusRequestServices extends ReviewServices {
@@ -17,7 +17,7 @@ export function statusRequests(services: StatusRequestServices) {
   return {
     getGrimForestStatus: id => grimForest.status(id),
     getCursedCityStatus: id => (demo ? null : cursedCity(id)),
-    getGlyphStock: identity => (demo ? emptyGlyphStock : readGlyphStock(bindings, identity)),
+    getGlyphStock: identity => readGlyphStock(bindings, identity, demo),
     reviewDemonLordHold: (identity, difficulty) => reviewDemonLordHold(services, identity, difficulty),
   } satisfies PlainHandlers
 }

@@ -13,7 +13,6 @@ import type { CopyRequest } from '../../../shared/settings-copy.ts'
 import { ClientBindings } from '../../observation/client-binding.ts'
 import type { ObservedClient } from '../../observation/observation.ts'
 import { CampaignTeams } from '../campaign-teams.ts'
-import { authorizeDailyPolicyRequest } from '../daily-policy.ts'
 import { openSettingsStores, type SettingsStores } from '../stores.ts'
 import { ClassicArenaCopy } from './classic-arena-copy.ts'
 
@@ -37,7 +36,7 @@ beforeEach(() => {
   heroes = { [giver]: typed(100), [taker]: typed(200) }
   news = []
   now = Date.now()
-  const bindings = new ClientBindings(clients, request => authorizeDailyPolicyRequest(request, { clients }))
+  const bindings = new ClientBindings(clients)
   copy = new ClassicArenaCopy({
     stores,
     bindings,

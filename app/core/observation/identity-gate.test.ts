@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { authorizeDailyPolicyRequest, type GatedClient, validateDailyPolicyRequest } from './daily-policy.ts'
+import { authorizeDailyPolicyRequest, type GatedClient, validateDailyPolicyRequest } from './identity-gate.ts'
 
 const now = Date.parse('2027-01-01T12:00:00Z')
 const ago = (ms: number) => new Date(now - ms).toISOString()

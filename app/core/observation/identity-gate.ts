@@ -1,7 +1,6 @@
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
 import { anything, fits, integerIn, record, textOf } from '../../shared/shape.ts'
 import { DAILY_POLICY_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
-import { isAccountId } from './account-files.ts'
 
 /** What the gate reads of an observed client. */
 export type GatedClient = Pick<ObservedClientView, 'phase' | 'sessionId' | 'result' | 'sampledAt'>
@@ -14,6 +13,7 @@ interface GateOptions {
 
 const outline = record({ pid: anything, sessionId: anything, accountId: anything })
 const processId = integerIn(1, 2 ** 31 - 1)
+const gameAccountId = integerIn(1)
 const sessionName = textOf(1, 128)
 
 /** Checks only that a request names an account properly, not that the account is there. */
@@ -21,7 +21,7 @@ export function validateDailyPolicyRequest(request: unknown): AccountIdentity {
   if (!fits(outline, request)) throw new Error('Daily policy requests must be exactly {pid, sessionId, accountId}.')
   const { pid, sessionId, accountId } = request
   if (!fits(processId, pid)) throw new Error('Daily policy request pid must be an integer in 1..2147483647.')
-  if (!isAccountId(accountId)) throw new Error('Daily policy account IDs must be safe positive integers.')
+  if (!fits(gameAccountId, accountId)) throw new Error('Daily policy account IDs must be safe positive integers.')
   if (!fits(sessionName, sessionId))
     throw new Error('Daily policy request sessionId must be a string of 1..128 characters.')
   return { pid, sessionId, accountId }

@@ -1,0 +1,142 @@
+import type { DailyKeyUsageDay, DailyWinsTotal } from '../../shared/daily-counts.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import type { LegResult } from '../../shared/observation.ts'
+import { isValidated } from '../../shared/snapshot/reading.ts'
+import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
+import type { PriorityRead, SampleRoad } from '../observation/observation-tick.ts'
+import { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
+
+/** Everybody who follows the game clients, by what is asked of them here. */
+export interface Followers {
+  store: ObservationStore
+  demo: boolean
+  /** Observe only: no sample starts any work. */
+  smoke: boolean
+  actions: {
+    pruneJournal(): void
+    pendingHoldRead(client: ObservedClient): PriorityRead | null
+    finishHoldRead(client: ObservedClient, read: PriorityRead | null): void
+    retireClient(pid: number, successor?: { sessionId: string; accountId: number | null }): void
+    stopHost(pid: number): void
+    recoverIdleHost(client: ObservedClient): void
+    accountEnabled(accountId: number, pid: number, sessionId: string): boolean
+    accountMode(accountId: number): unknown
+    collectPendingRewards(accountId: number, pid: number): unknown
+  }
+  routine: {
+    cancelReplacedResumes(): void
+    observeClient(client: ObservedClient): void
+    liveArenaSettings(accountId: number): unknown
+    chain(accountId: number, pid: number): void
+  }
+  /** None in demo mode. */
+  liveArena: {
+    resetHolds(snapshot: SnapshotEnvelope, options: { force: boolean }): boolean
+    evaluate(snapshot: SnapshotEnvelope, policy: unknown, now: number): void
+    /** True while a Live Arena match holds the foreground of the game client. */
+    foreground(state: SnapshotEnvelope['state']): boolean
+  } | null
+  autoStart: { observe(client: ObservedClient): void; forget(pid: number): void }
+  history: {
+    dailyKeyUsage: {
+      observe(account: SnapshotAccount, sessionId: string, capturedUtc: string): DailyKeyUsageDay | null
+    }
+    dailyLiveArenaWins: { observe(snapshot: SnapshotEnvelope, sessionId: string): DailyWinsTotal | null }
+    resources: { observe(account: SnapshotAccount, capturedUtc: string): void }
+  }
+  profiles: { onLoad(client: ObservedClient, accountId: number): void }
+  syncStartupSquadGear(client: ObservedClient, account: SnapshotAccount): void
+  runRewardChecks(): void
+}
+
+/** A successful read that shows an account. */
+interface Sample {
+  client: ObservedClient
+  snapshot: SnapshotEnvelope
+  account: SnapshotAccount
+}
+
+/** Who hears of a read, from top to bottom. */
+export function createSampleRoad(
+  followers: Followers,
+): SampleRoad & { leave(pid: number, last: LegResult | null): void } {
+  const { store, demo, smoke, actions, routine, liveArena, autoStart, history, profiles } = followers
+  const liveArenaSessions = new LiveArenaObservedSessions()
+
+  /** An account's holds end once in each run of its game process. */
+  function resetLiveArenaHolds({ client, snapshot, account }: Sample): void {
+    const { StartedUtc, Arena } = snapshot.state
+    if (!liveArena || !isValidated(snapshot.state) || !StartedUtc || Arena?.LiveMatchError != null) return
+    if (liveArenaSessions.has(account.AccountId, StartedUtc)) return
+    try {
+      const reset = liveArena.resetHolds(snapshot, { force: true })
+      if (reset) liveArenaSessions.remember(account.AccountId, StartedUtc)
+    } catch (error) {
+      store.event(client, 'error', `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`)
+    }
+  }
+
+  /** Keeps the books of a match that the operator plays while the routine does not. */
+  function followLiveArena({ client, snapshot, account: { AccountId } }: Sample): void {
+    if (!liveArena?.foreground(snapshot.state)) return
+    const driven = actions.accountEnabled(AccountId, client.pid, client.sessionId) && !actions.accountMode(AccountId)
+    if (!driven) liveArena.evaluate(snapshot, routine.liveArenaSettings(AccountId), Date.now())
+  }
+
+  return {
+    prepare() {
+      actions.pruneJournal()
+      routine.cancelReplacedResumes()
+    },
+
+    pendingRead: client => actions.pendingHoldRead(client),
+
+    observe(client, result) {
+      const sample = sampleOf(client, result)
+      const { pid, sessionId } = client
+      if (result.ok) actions.retireClient(pid, { sessionId, accountId: sample?.account.AccountId ?? null })
+      if (sample && !smoke) {
+        followers.syncStartupSquadGear(client, sample.account)
+        resetLiveArenaHolds(sample)
+      }
+      client.dailyKeyUsage =
+        sample && history.dailyKeyUsage.observe(sample.account, sessionId, sample.snapshot.captured_utc)
+      client.dailyLiveArenaWins = sample && history.dailyLiveArenaWins.observe(sample.snapshot, sessionId)
+      if (sample && !demo) profiles.onLoad(client, sample.account.AccountId)
+      routine.cancelReplacedResumes()
+      routine.observeClient(client)
+    },
+
+    act(client, result) {
+      const sample = sampleOf(client, result)
+      if (!sample || smoke) return
+      const { account, snapshot } = sample
+      if (!demo) {
+        autoStart.observe(client)
+        actions.recoverIdleHost(client)
+        followLiveArena(sample)
+      }
+      actions.collectPendingRewards(account.AccountId, client.pid)
+      followers.runRewardChecks()
+      history.resources.observe(account, snapshot.captured_utc)
+      routine.chain(account.AccountId, client.pid)
+    },
+
+    finishRead: (client, read) => actions.finishHoldRead(client, read),
+
+    /** The same process seen again under a new tab counts as a new session. */
+    leave(pid, last) {
+      autoStart.forget(pid)
+      const state = last?.ok ? last.snapshot.state : null
+      if (state?.Account && state.StartedUtc) liveArenaSessions.forget(state.Account.AccountId, state.StartedUtc)
+      actions.retireClient(pid)
+      actions.stopHost(pid)
+    },
+  }
+}
+
+function sampleOf(client: ObservedClient, result: LegResult): Sample | null {
+  const account = result.ok ? result.snapshot.state.Account : null
+  return result.ok && account ? { client, snapshot: result.snapshot, account } : null
+}
