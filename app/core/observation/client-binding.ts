@@ -62,10 +62,10 @@ export class ClientBindings {
     return null
   }
 
-  /** Throws `refusal` when one of the marks is no longer what it was, then admits the request anew. */
-  confirm(binding: ClientBinding, refusal: string, marks = everyMark, freshMs?: number): void {
+  /** Admits the request anew. Throws `refusal` when one of the marks is no longer what it was. */
+  confirm(binding: ClientBinding, refusal: string, marks = everyMark): void {
+    this.admit(binding.identity)
     if (!this.isCurrent(binding, marks)) throw new Error(refusal)
-    this.admit(binding.identity, freshMs)
   }
 
   /** Whether the client is still the same and shows the same account, however long ago it was read. */

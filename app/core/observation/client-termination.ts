@@ -47,8 +47,9 @@ export class ClientTermination {
     this.#pending.add(pid)
     try {
       if (!(await this.#confirm(sender, target))) return
-      if (tabs.get(pid) !== target.tab) throw new Error(CHANGED)
-      bindings.confirm(target.binding, CHANGED, ['client', 'startedUtc'], FRESH_MS)
+      const isSame = tabs.get(pid) === target.tab && bindings.isCurrent(target.binding, ['client', 'startedUtc'])
+      if (!isSame) throw new Error(CHANGED)
+      bindings.admit(request, FRESH_MS)
       await this.#kill(target)
       this.#remove(target)
     } finally {
