@@ -12,6 +12,7 @@ import {
 } from '../app/shared/snapshot/snapshot.ts'
 import { lastMidnight, nextMidnight, utcDay } from '../app/shared/time.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
+import { type ArenaPage, FREE_REFRESH_EVERY } from './game/arena.ts'
 import { HOUR, stamp } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
@@ -125,14 +126,16 @@ function readAccount(account: Account, now: number): SnapshotAccount {
 }
 
 function readArena(account: Account, screens: readonly string[], now: number): SnapshotArena {
-  const list = (Tag: boolean, Opponents: Account['classicOpponents']) => ({ Tag, Opponents, FreeRefresh: true })
+  const list = (Tag: boolean, { opponents, refreshedAt }: ArenaPage) => {
+    return { Tag, Opponents: opponents, FreeRefresh: now - refreshedAt >= FREE_REFRESH_EVERY }
+  }
   const classicOpen = screens.includes('ArenaDialogContext')
   const tagOpen = screens.includes('Arena3x3DialogContext')
   const lobbyOpen = screens.includes('LiveArenaDialogContext')
   return {
-    Classic: classicOpen ? list(false, account.classicOpponents) : null,
+    Classic: classicOpen ? list(false, account.arenas.classic) : null,
     ClassicError: classicOpen ? null : 'Classic Arena dialog is not open.',
-    Tag: tagOpen ? list(true, account.tagOpponents) : null,
+    Tag: tagOpen ? list(true, account.arenas.tag) : null,
     TagError: tagOpen ? null : 'Tag Arena dialog is not open.',
     Squads: null,
     SquadsError: null,

@@ -1,4 +1,5 @@
 import type { ActionName, ActionResults } from '../../app/shared/actions.ts'
+import { farmClassicArena, farmTagArena } from './arenas.ts'
 import { collectBattles, playCampaign, raidFortress } from './background-battles.ts'
 import { fightDemonLord, visitDemonLord } from './demon-lord.ts'
 import { climb, enterSecretRoom, reconcileTower, repeatBoss } from './doom-tower.ts'
@@ -41,6 +42,9 @@ export const actions: { [A in ActionName]?: Action<A> } = {
 
   'demon-lord-daily': visitDemonLord,
   'demon-lord-fight': fightDemonLord,
+
+  'classic-arena-farm': farmClassicArena,
+  'tag-arena-farm': farmTagArena,
 
   'tavern-upgrade': upgradeInTavern,
   'artifact-upgrade': upgradeArtifacts,

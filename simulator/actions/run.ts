@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ActionName } from '../../app/shared/actions.ts'
 import { type Account, findGear } from '../game/account.ts'
-import { type Client, type Game, HOME } from '../game/game.ts'
+import { BASTION, type Client, type Game } from '../game/game.ts'
 import type { StandIn } from '../stand-in.ts'
 import type { EngineRequest } from './engine-request.ts'
 import { Ledger } from './ledger.ts'
@@ -116,10 +116,10 @@ export class Run {
 
   /** Shows screens on top of the Bastion for as long as the work on them takes. */
   async onScreens<T>(screens: string[], work: () => T | Promise<T>): Promise<T> {
-    this.client.screens = [...HOME, ...screens]
+    this.client.screens = [...BASTION, ...screens]
     await this.pass()
     const result = await work()
-    this.client.screens = HOME
+    this.client.screens = BASTION
     return result
   }
 
@@ -127,6 +127,6 @@ export class Run {
   async fight(): Promise<void> {
     this.client.screens = ['BattleViewContext', 'BattleHUDContext']
     await this.pass(BATTLE_STEPS)
-    this.client.screens = HOME
+    this.client.screens = BASTION
   }
 }

@@ -1,13 +1,8 @@
 import { resource } from '../../app/shared/resources.ts'
-import type {
-  ArenaInboxItem,
-  ArenaOpponent,
-  QuestRow,
-  RosterHeroObservation,
-} from '../../app/shared/snapshot/snapshot.ts'
+import type { ArenaInboxItem, QuestRow, RosterHeroObservation } from '../../app/shared/snapshot/snapshot.ts'
 import { lastMidnight, nextMidnight } from '../../app/shared/time.ts'
 import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
-import { createOpponents } from './arena.ts'
+import { type ArenaPage, createOpponents } from './arena.ts'
 import { type BackgroundBattles, fightOn } from './background.ts'
 import { CAMPAIGN_ENERGY, winCampaignBattle } from './campaign.ts'
 import { anyFamily, createChampions } from './champions.ts'
@@ -38,8 +33,7 @@ export interface Account {
   stock: Stock
   champions: RosterHeroObservation[]
   quests: QuestRow[]
-  classicOpponents: ArenaOpponent[]
-  tagOpponents: ArenaOpponent[]
+  arenas: Record<'classic' | 'tag', ArenaPage>
   inbox: ArenaInboxItem[]
   playtimeCollected: number
   demonLord: DemonLord
@@ -96,8 +90,10 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     stock: new Stock(),
     champions: createChampions(chance, traits.champions),
     quests: [],
-    classicOpponents: createOpponents(chance, 1),
-    tagOpponents: createOpponents(chance, 3),
+    arenas: {
+      classic: { opponents: createOpponents(chance, 1), refreshedAt: 0 },
+      tag: { opponents: createOpponents(chance, 3), refreshedAt: 0 },
+    },
     inbox: [],
     playtimeCollected: 0,
     demonLord: { ...createDemonLord(now), unclaimed: chance.happens(0.5) ? [5, 4] : [] },

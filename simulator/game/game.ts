@@ -16,7 +16,7 @@ export interface Client {
   hasEnded: boolean
 }
 
-export const HOME = ['VillageContext', 'VillageHUDContext']
+export const BASTION = ['VillageContext', 'VillageHUDContext']
 
 /** The whole simulated game: its accounts, which live on, and the clients that run now. */
 export class Game {
@@ -59,11 +59,11 @@ export class Game {
     }
     if (!client || (said.startedUtc && said.startedUtc !== client.startedUtc)) {
       const startedUtc = said.startedUtc ?? stamp(this.#now())
-      client = { pid, startedUtc, account: null, screens: HOME, askedScreens: undefined, hasEnded: false }
+      client = { pid, startedUtc, account: null, screens: BASTION, askedScreens: undefined, hasEnded: false }
       this.#clients.set(pid, client)
     }
     client.account = said.account === undefined ? null : this.account(said.account)
-    if (!isDeepStrictEqual(said.screens, client.askedScreens)) client.screens = said.screens ?? HOME
+    if (!isDeepStrictEqual(said.screens, client.askedScreens)) client.screens = said.screens ?? BASTION
     client.askedScreens = said.screens
     return client.hasEnded ? null : client
   }
