@@ -41,8 +41,6 @@ interface AccountControl {
   gearVisit: GearVisit | null
 }
 
-type Resume = (request: AccountIdentity) => unknown
-
 const positiveId = integerIn(1)
 const pauseFacts = record({ pid: integerIn(1, 2 ** 31 - 1), sessionId: textOf(1, 128), since: textOf(1, 128) })
 
@@ -91,11 +89,10 @@ export class AccountControls {
     return this.botStatus()
   }
 
-  /** `resume` may refuse a start. */
-  setAccountRunning(request: unknown, active: unknown, resume: Resume): BotStatus {
+  setAccountRunning(request: unknown, active: unknown): BotStatus {
     const identity = validateDailyPolicyRequest(request)
     assertBoolean(active)
-    if (active) this.#start(identity, resume)
+    if (active) this.#start(identity)
     else this.#stopFrom(identity)
     return this.accountStatus(identity)
   }
@@ -167,7 +164,7 @@ export class AccountControls {
 
   /** Begins a new bot session, for one account or for all: what belonged to the last one counts no more. */
   resetSession(accountId: number | null): void {
-    const { journal, channels, reads, hosts, sessionReset } = this.#manager
+    const { journal, channels, reads, hosts, routine } = this.#manager
     journal.beginSession(accountId)
     channels.forget(accountId)
     reads.forget(accountId)
@@ -177,7 +174,7 @@ export class AccountControls {
         this.#removeMarker(id)
         this.#renew(id, binding)
       }
-    sessionReset?.(accountId)
+    routine?.resetSession(accountId)
   }
 
   #startAll(): void {
@@ -191,7 +188,7 @@ export class AccountControls {
     }
   }
 
-  #start(identity: AccountIdentity, resume: Resume): void {
+  #start(identity: AccountIdentity): void {
     const manager = this.#manager
     const { pid, sessionId, accountId } = identity
     authorizeDailyPolicyRequest(identity, { clients: manager.store.clients, now: manager.now() })
@@ -201,7 +198,7 @@ export class AccountControls {
     if (manager.isBusy(pid, accountId))
       throw new Error('ACTION_ACCOUNT_BUSY: Wait for the running command for this account to finish.')
     this.#assertNotStopping()
-    resume(identity)
+    manager.routine?.resume(identity)
     if (!isStarted) {
       this.resetSession(accountId)
       this.of(accountId).activatedAt = manager.time()

@@ -1,31 +1,90 @@
 import assert from 'node:assert/strict'
 import { after, mock, test } from 'node:test'
-import { startTestActions, until } from './test-actions.ts'
+import { after as realAfter } from '../engine/after.ts'
+import { quietRoutine, startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
-const clockError = 0
-const core = await startTestActions({}, { now: () => Date.now() + clockError })
+let clockError = 0
+let endChannelBlock = () => {}
+const core = await startTestActions(
+  {},
+  {
+    now: () => Date.now() + clockError,
+    after(delay, task) {
+      if (delay !== 15_000) return realAfter(delay, task)
+      endChannelBlock = task
+      return () => {}
+    },
+  },
+)
 const { game, manager, run, client, observe, startAccount, request } = core
 after(() => core.stop())
 
-const hostsStarted = () => game.log().filter(({ event, args }) => event === 'start' && args?.[0] === '--action-host')
-const events = () => client().events.map(({ message }) => message)
+const hostsStarted = () => game.log().filter(({ event, name }) => event === 'start' && name === 'action-host')
+const events = (text: string) => client().events.filter(({ message }) => message.includes(text))
 
 test('one host serves run after run; after an uncertain one another takes its place when it is gone', async () => {
   startAccount()
   await run('gem-mine')
-  await run('return-bastion')
-  assert.equal(hostsStarted().length, 1)
-  const [host] = hostsStarted()
+  await run('shop-rewards')
+  const [host, ...others] = hostsStarted()
+  assert.equal(others.length, 0)
   assert.deepEqual(host?.args, ['--action-host', '7001', '--observer-port', String(client().port)])
   assert.equal(host?.variables?.CORVA_BOT_ACTIVATED_UTC, manager.activationStart(70_001))
-  assert.ok(events().includes('The action host for PID 7001 is warm and accepting actions.'))
-  await observe()
+  assert.equal(events('The action host for PID 7001 is warm and accepting actions.').length, 1)
   game.spoil({ exit: 1 })
   await run('gem-mine')
-  assert.throws(() => manager.start(request('gem-mine')), { message: /^ACTION_ACCOUNT_BUSY: A command is already/ })
   await until(() => !manager.isBusy(7001, 70_001))
   await run('gem-mine')
   assert.equal(hostsStarted().length, 2)
+})
+
+test('a client that the engine cannot take hold of is left alone for a while', async () => {
+  const woken: number[][] = []
+  manager.routine = { ...quietRoutine, chain: (...who) => woken.push(who) }
+  for (const code of ['CHANNEL_BUSY', 'CHANNEL_OWNER_SELF']) {
+    game.spoil({ channel: { code, message: 'Not now.' } })
+    const row = await run('gem-mine')
+    assert.deepEqual(
+      [row.status, row.outcome],
+      ['not-executed', { action: 'gem-mine', error: { code, message: 'Not now.' } }],
+    )
+    assert.equal(
+      client().events[0]?.message,
+      'gem-mine could not start. Not now. Corva will check again when work is eligible.',
+    )
+    // A host that is in its own way is of no use.
+    assert.equal(manager.hosts.has(7001), code === 'CHANNEL_BUSY')
+    assert.throws(() => manager.start(request('gem-mine')), { message: `${code}: Not now.` })
+    await until(() => !manager.isBusy(7001, 70_001) && woken.length > 0)
+    woken.length = 0
+    endChannelBlock()
+    await until(() => woken.length > 0)
+    assert.deepEqual(woken.splice(0), [[70_001, 7001]])
+  }
+  manager.routine = null
+  await run('gem-mine')
+})
+
+test('a host that is lost while idle is replaced after a while, when the game is seen to go on', async () => {
+  const waiting = /^ACTION_ACCOUNT_BUSY: Waiting for the replacement action host\.$/
+  const started = hostsStarted().length
+  game.change({ clients: { 7001: { answers: { 'action-host': { exit: 1 } } } } })
+  await until(() => manager.hosts.awaitsReplacement(client()))
+  game.change({ clients: { 7001: { answers: null } } })
+  assert.throws(() => manager.start(request('gem-mine')), { message: waiting })
+  const { queued, position } = manager.queueStart(request('gem-mine')) as { queued: true; position: number }
+  assert.deepEqual([queued, position], [true, 1])
+  clockError = 2100
+  manager.recoverIdleHost(client())
+  clockError = 0
+  await observe()
+  manager.recoverIdleHost(client())
+  assert.equal(hostsStarted().length, started)
+  clockError = 2100
+  manager.recoverIdleHost(client())
+  await until(() => manager.queuedCount(70_001) === 0)
+  await until(() => manager.runs.at(-1)?.status === 'succeeded')
+  assert.equal(hostsStarted().length, started + 1)
 })

@@ -91,7 +91,7 @@ test('the switch for all starts whom the clients show, and stops them amid their
 test('a run that outlasts its time ends with its process', async () => {
   await observe()
   const hasty = core.open({ deadlines: { 'gem-mine': 100 } })
-  hasty.setAccountRunning(identity(), true, () => {})
+  hasty.setAccountRunning(identity(), true)
   game.spoil({ report: 'never' })
   hasty.start(request('gem-mine'))
   await until(() => hasty.runs.at(-1)?.status !== 'running')
@@ -115,7 +115,7 @@ test('after the end of the core a run is uncertain, and is never sent again', as
   assert.deepEqual([row?.status, row?.stoppedByOperator], ['uncertain', true])
   assert.match(row?.output ?? '', /\nDesktop stopped during this command\. /)
   assert.deepEqual(next.sessionRuns(), [])
-  next.setAccountRunning(identity(), true, () => {})
+  next.setAccountRunning(identity(), true)
   assert.throws(() => next.start(request('gem-mine')), { message: /^ACTION_RESTART_READ_PENDING: / })
   assert.equal(game.requests().length, sent)
 })

@@ -70,7 +70,7 @@ const cases: [
     'Daily quests are off',
     'ACCESSORY_UPGRADE_POLICY_CHANGED: Enable Daily quests in Run order.',
     () => {
-      manager.setAccountRunning(identity(7003), false, () => {})
+      manager.setAccountRunning(identity(7003), false)
       startAccount()
     },
     'artifact-upgrade',
@@ -157,7 +157,7 @@ for (const [why, refusal, arrange, action = 'gem-mine', members] of cases)
 test('a game of another build than the engine knows takes no command, and fixtures never do', () => {
   writeFileSync(join(dirname(core.exe), 'layouts', 'raid-action-profile.sha256'), `${'0'.repeat(64)}\n`)
   const other = core.open()
-  other.setAccountRunning(identity(), true, () => {})
+  other.setAccountRunning(identity(), true)
   assert.throws(() => other.start(request('gem-mine')), {
     message: 'ACTION_BUILD_UNADMITTED: The observed Raid build differs from the deployed action profile.',
   })

@@ -103,7 +103,7 @@ export class StartQueue {
     this.#remove(entry)
     try {
       if (request) manager.start(request)
-      else if (manager.routineDispatch) manager.routineDispatch({ pid, sessionId, accountId })
+      else if (manager.routine) manager.routine.start({ pid, sessionId, accountId })
       else throw new Error('DAILY_ROUTINE_UNAVAILABLE: no routine dispatcher is wired into this ActionManager.')
     } catch (error) {
       const message = messageOf(error)

@@ -13,6 +13,8 @@ import { ActionManager, type ActionsOptions } from './actions.ts'
 
 const nothing = () => null
 
+export const quietRoutine = { start: nothing, resume: nothing, chain: nothing, resetSession: nothing }
+
 /** Nothing is assigned. */
 export const squads = {
   getIronTwinsSquad: nothing,
@@ -76,8 +78,8 @@ export async function startTestActions(game: TestGameOptions = {}, options: Part
     identity,
     request,
     rowsOnDisk,
-    startAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), true, nothing),
-    stopAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), false, nothing),
+    startAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), true),
+    stopAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), false),
     /** Runs an action to its end. */
     async run(action: ActionName, members: Partial<ActionRequest> = {}, pid = 7001): Promise<ActionRun> {
       const { id } = manager.start(request(action, members, pid))

@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict'
+import { after, mock, test } from 'node:test'
+import { startTestActions } from './test-actions.ts'
+
+mock.method(console, 'log', () => {})
+
+const asked: number[] = []
+const core = await startTestActions({}, { requestHoldRead: pid => asked.push(pid) })
+const { game, manager, run, client, observe, startAccount, request } = core
+after(() => core.stop())
+
+test('after a step to another screen the account waits for a read that shows where it is', async () => {
+  startAccount()
+  await run('return-bastion')
+  assert.deepEqual(asked, [7001])
+  assert.throws(() => manager.start(request('gem-mine')), { message: /^ACTION_ACCOUNT_BUSY: Waiting for a fresh game/ })
+  assert.deepEqual(manager.automaticClients(), [])
+  manager.observeClient(client())
+  assert.ok(manager.pendingHoldRead(client()))
+  await observe()
+  assert.equal(manager.pendingHoldRead(client()), null)
+  await run('gem-mine')
+})
+
+test('a read that shows no screens is told, and holds nobody up', async () => {
+  await run('return-bastion')
+  game.change({ clients: { 7001: { screens: [] } } })
+  await observe()
+  assert.equal(
+    client().events[0]?.message,
+    'ACTION_FOREGROUND_READ_FAILED: No readable foreground capture arrived after navigation for account 70001.',
+  )
+  assert.equal(manager.pendingHoldRead(client()), null)
+})
