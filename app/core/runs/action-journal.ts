@@ -39,7 +39,9 @@ export class ActionJournal {
   /** Readers that have this or a later version can be told what changed since. */
   #baseVersion = 1
   readonly #copies = new Map<ActionRun, Readonly<ActionRun>>()
-  /** No row is due for the archive before this instant. */
+  /** When each row that ended is due for the archive. */
+  readonly #expiries = new Map<ActionRun, number>()
+  /** No row is due before this instant. */
   #nextExpiry = 0
   /** Ids of rows from before the last start of their account. */
   readonly #earlier: Set<string>
@@ -52,7 +54,10 @@ export class ActionJournal {
     this.#folder = new JournalFolder(dir)
     this.runs = this.#folder.load(file)
     this.#earlier = new Set(this.runs.map(run => run.id))
-    for (const run of this.runs) if (settleLoaded(run, clock())) this.#folder.change(run)
+    for (const run of this.runs) {
+      if (settleLoaded(run, clock())) this.#folder.change(run)
+      this.#expiries.set(run, expiryOf(run))
+    }
     this.#expire(Number.POSITIVE_INFINITY)
     this.#folder.writeChanged()
     // Only now: a start that broke off earlier takes the rows over again.
@@ -139,9 +144,12 @@ export class ActionJournal {
   #expire(timeLimit: number): void {
     const now = this.#clock()
     if (now < this.#nextExpiry) return
-    const ended = this.runs.filter(run => !isRunning(run))
-    const expired = ended.filter(run => expiryOf(run) <= now)
-    this.#nextExpiry = Math.min(...ended.map(expiryOf).filter(expiry => expiry > now))
+    const expired: ActionRun[] = []
+    this.#nextExpiry = Number.POSITIVE_INFINITY
+    for (const [run, expiry] of this.#expiries) {
+      if (expiry <= now) expired.push(run)
+      else this.#nextExpiry = Math.min(this.#nextExpiry, expiry)
+    }
     const start = performance.now()
     try {
       for (const runs of this.#folder.byFile(expired)) {
@@ -162,16 +170,19 @@ export class ActionJournal {
   #publish(run: ActionRun): void {
     this.#copies.delete(run)
     this.#folder.change(run)
-    if (!isRunning(run)) this.#nextExpiry = Math.min(this.#nextExpiry, expiryOf(run))
+    if (!isRunning(run)) {
+      const expiry = expiryOf(run)
+      this.#expiries.set(run, expiry)
+      this.#nextExpiry = Math.min(this.#nextExpiry, expiry)
+    }
     this.#note(run, false)
   }
 
   #remove(runs: ActionRun[]): void {
-    const removed = new Set(runs)
-    // In place: its readers keep the list.
-    this.runs.splice(0, this.runs.length, ...this.runs.filter(run => !removed.has(run)))
     for (const run of runs) {
+      this.runs.splice(this.runs.indexOf(run), 1)
       this.#copies.delete(run)
+      this.#expiries.delete(run)
       this.#earlier.delete(run.id)
       this.#note(run, true)
     }

@@ -7,7 +7,7 @@ import { writeDurably } from '../files/durable-file.ts'
 import { renamePatiently } from '../files/patient-rename.ts'
 
 /** A longer file takes no further rows: each change writes a file whole, and the core stands still meanwhile. */
-const FULL_LENGTH = 512 * 1024
+const FULL_LENGTH = 256 * 1024
 
 /** "<account>.json" takes the new rows; when it is full it becomes "<account>.<n>.json", and a new one begins. */
 const nameForm = /^(\d+|unknown)(?:\.(\d+))?\.json$/
@@ -49,7 +49,7 @@ export class JournalFolder {
     for (const run of readRows(legacyFile).rows.filter(isNewRow)) {
       const file = this.#newestFor(run)
       file.rows.push(run)
-      file.length += JSON.stringify(run).length
+      file.length += lengthOf(run)
       file.isChanged = true
       this.#fileOf.set(run, file)
     }
@@ -144,12 +144,17 @@ export class JournalFolder {
         length = 0
       }
       groups.at(-1)?.push(run)
-      length += JSON.stringify(run).length
+      length += lengthOf(run)
     }
     const newest = groups.pop() ?? []
     for (const rows of groups) save(this.#hold({ path: earlierPath(file.path), rows, length: 0, isChanged: true }))
     save(file, newest)
   }
+}
+
+/** About as long as its text: nearly all of a long row is output. */
+function lengthOf({ output }: ActionRun): number {
+  return 1000 + (output?.length ?? 0)
 }
 
 function save(file: JournalFile, rows = file.rows): void {
