@@ -3,7 +3,7 @@ import { type ActionName, actionRow, actions } from '../../shared/actions.ts'
 import { liveArenaStep } from '../../shared/live-arena-step.ts'
 import { validGlyphPolicy } from '../../shared/settings/daily-policy.ts'
 import { fits, integerIn, isRecord, list, oneOf, type Shape, textOf } from '../../shared/shape.ts'
-import { validatePolicy as validateClassicArenaPolicy } from '../settings/classic-arena.ts'
+import { validatePolicy as validateClassicArenaPolicy } from '../settings/classic-arena-store.ts'
 import { validatePolicy as validateTagArenaPolicy } from '../settings/tag-arena-store.ts'
 
 type Given = { [Member in keyof ActionRequest]: unknown } & { action: ActionName; weeklyClanBoss?: unknown }

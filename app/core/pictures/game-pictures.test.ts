@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { paintPortrait } from '../../../simulator/pictures.ts'
 import type { Departure } from '../../../simulator/scenario.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
-import { AccountProfiles } from './account-profile.ts'
+import { AccountProfiles } from './account-profiles.ts'
 import { HeroPortraits } from './hero-portraits.ts'
 
 mock.method(console, 'log', () => {})

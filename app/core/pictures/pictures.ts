@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { Shell } from '../../shell/platform.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
-import { AccountProfiles } from './account-profile.ts'
+import { AccountProfiles } from './account-profiles.ts'
 import { BannerArtwork } from './banner-artwork.ts'
 import { HeroPortraits } from './hero-portraits.ts'
 import { galleryRequests, pictureRequests } from './requests.ts'

@@ -1,7 +1,7 @@
 import type { GalleryPicture } from '../../shared/banner-gallery.ts'
 import type { PlainHandlers } from '../../shared/requests.ts'
 import type { OpenFileDialog, Sender, Shell } from '../../shell/platform.ts'
-import type { AccountProfiles } from './account-profile.ts'
+import type { AccountProfiles } from './account-profiles.ts'
 import type { BannerArtwork } from './banner-artwork.ts'
 import type { HeroPortraits } from './hero-portraits.ts'
 

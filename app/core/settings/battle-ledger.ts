@@ -1,7 +1,6 @@
 import { oneOf } from '../../shared/shape.ts'
 import { lastMidnight } from '../../shared/time.ts'
-import { EngineLedger } from './engine-ledger.ts'
-import { type TickCount, tickCountAt } from './tick-counts.ts'
+import { EngineLedger, type TickCount, tickCountAt } from './engine-ledger.ts'
 
 const MAX_BYTES = 2 ** 24
 const MAX_BATTLES = 4096

@@ -1,7 +1,14 @@
 import { readFileSync } from 'node:fs'
+import { ticksAt } from '../../shared/tick-counts.ts'
 import type { ParsedFileOptions } from '../files/file-cache.ts'
 import { AccountFiles } from './account-files.ts'
-import { parseWithTickCounts } from './tick-counts.ts'
+
+/** The engine's time, kept in its decimal digits. */
+export type TickCount = string
+
+export function tickCountAt(instant: number): TickCount {
+  return String(ticksAt(instant))
+}
 
 /**
  * A JSON file that the engine keeps for each account beside its settings, asked for one piece of evidence at a time.
@@ -29,4 +36,9 @@ export class EngineLedger<T> {
       return null
     }
   }
+}
+
+/** Reads JSON with its tick counts as text. A quote within a string is escaped, so only members can match. */
+function parseWithTickCounts(json: string): unknown {
+  return JSON.parse(json.replace(/("\w+":\s*)(\d{18})(?=\s*[,}])/g, '$1"$2"'))
 }

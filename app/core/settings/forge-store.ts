@@ -1,9 +1,8 @@
 import { type ForgePolicy, forgeDefaults, forgePolicy } from '../../shared/settings/forge.ts'
 import { fits, integerIn, list, partOf } from '../../shared/shape.ts'
 import { nextMidnight } from '../../shared/time.ts'
-import { EngineLedger } from './engine-ledger.ts'
+import { EngineLedger, type TickCount, tickCountAt } from './engine-ledger.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'
-import { type TickCount, tickCountAt } from './tick-counts.ts'
 import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid Forge settings for this account.'

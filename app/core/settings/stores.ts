@@ -1,5 +1,5 @@
 import { CampaignTeamStore } from './campaign-team-store.ts'
-import { ClassicArenaStore } from './classic-arena.ts'
+import { ClassicArenaStore } from './classic-arena-store.ts'
 import { CursedCityStore } from './cursed-city-store.ts'
 import { DailyPolicyStore } from './daily-policy-store.ts'
 import { DemonLordStore } from './demon-lord-store.ts'

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import type { CatalogChanges } from './catalog-changes.ts'
 import type { CatalogFile } from './catalog-file.ts'
-import { type Parcels, unpack } from './catalog-parcels.ts'
+import { type PackedEntries, unpack } from './packed-entries.ts'
 import type { ToolLocations } from './source-files.ts'
 
 type Method = Exclude<keyof CatalogChanges, symbol>
@@ -20,7 +20,7 @@ interface Update {
   fingerprint: string | null
   /** False when only the entries that changed are there. */
   isWhole: boolean
-  parcels: Parcels
+  packed: PackedEntries
 }
 
 export type Reply = { ok: true; value: unknown; update: Update } | { ok: false; message: string }
@@ -47,7 +47,7 @@ export class CatalogThread {
 
   run<M extends Method>(method: M, ...args: ArgsOf<M>): Promise<ResultOf<M>> {
     this.#waiting++
-    const done = this.#last.then(() => this.#carryOut(method, args)).finally(() => this.#rest())
+    const done = this.#last.then(() => this.#carryOut(method, args)).finally(() => this.#stopWhenIdle())
     this.#last = done.catch(() => {})
     return done as Promise<ResultOf<M>>
   }
@@ -58,8 +58,8 @@ export class CatalogThread {
     worker.postMessage({ method, args, known: this.#file.kept?.fingerprint } satisfies Change)
     const reply: Reply = (await once(worker, 'message'))[0]
     if (!reply.ok) throw new Error(reply.message)
-    const { fingerprint, isWhole, parcels } = reply.update
-    const news = await unpack(parcels)
+    const { fingerprint, isWhole, packed } = reply.update
+    const news = await unpack(packed)
     this.#file.kept = { fingerprint, entries: isWhole ? news : { ...this.#file.kept?.entries, ...news } }
     return reply.value
   }
@@ -74,7 +74,7 @@ export class CatalogThread {
     return worker
   }
 
-  #rest(): void {
+  #stopWhenIdle(): void {
     this.#waiting--
     if (this.#waiting > 0) return
     this.#worker?.terminate()

@@ -2,8 +2,8 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { messageOf } from '../../shared/message-of.ts'
 import { CatalogChanges } from './catalog-changes.ts'
 import { CatalogFile } from './catalog-file.ts'
-import { pack } from './catalog-parcels.ts'
 import type { Change, Reply } from './catalog-thread.ts'
+import { pack } from './packed-entries.ts'
 
 const { root, locations } = workerData
 const file = new CatalogFile(root)
@@ -19,7 +19,7 @@ function replyTo({ method, args, known }: Change): Reply {
     const after = file.read()
     const news = Object.keys(after).filter(accountId => !isKnown || after[accountId] !== before[accountId])
     const fingerprint = file.kept?.fingerprint ?? null
-    return { ok: true, value, update: { fingerprint, isWhole: !isKnown, parcels: pack(after, news) } }
+    return { ok: true, value, update: { fingerprint, isWhole: !isKnown, packed: pack(after, news) } }
   } catch (error) {
     return { ok: false, message: messageOf(error) }
   }

@@ -3,7 +3,7 @@ import type { PlainHandlers } from '../../shared/requests.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
 import { type ReviewServices, reviewDemonLordHold } from './demon-lord-review.ts'
 import { readGlyphStock } from './glyph-stock.ts'
-import type { GrimForestStatusService } from './grim-forest-status.ts'
+import type { GrimForestStatusService } from './grim-forest-status-service.ts'
 
 interface StatusRequestServices extends ReviewServices {
   bindings: ClientBindings

@@ -8,9 +8,9 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { DemonLordStore } from '../settings/demon-lord-store.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
 import { createAreaStatusClientSearch } from './area-status-client.ts'
-import { readCursedCityStatus, validateCursedCityStatus } from './cursed-city-status.ts'
+import { readCursedCityStatus, validateCursedCityStatus } from './cursed-city-status-read.ts'
 import { demoStatus } from './grim-forest-demo.ts'
-import { GrimForestStatusService, validateStatus } from './grim-forest-status.ts'
+import { GrimForestStatusService, validateStatus } from './grim-forest-status-service.ts'
 import { openStatus } from './status.ts'
 
 mock.method(console, 'log', () => {})

@@ -1,8 +1,8 @@
 import type { ClientBindings } from '../observation/client-binding.ts'
 import { createAreaStatusClientSearch, type SettledRuns } from './area-status-client.ts'
-import { readCursedCityStatus } from './cursed-city-status.ts'
+import { readCursedCityStatus } from './cursed-city-status-read.ts'
 import type { ReviewServices } from './demon-lord-review.ts'
-import { GrimForestStatusService } from './grim-forest-status.ts'
+import { GrimForestStatusService } from './grim-forest-status-service.ts'
 import { statusRequests } from './requests.ts'
 
 export interface StatusOptions extends ReviewServices {

@@ -7,7 +7,7 @@ import type { SnapshotAccount, SnapshotEnvelope } from '../../../shared/snapshot
 import { LiveArenaStore } from '../live-arena-store.ts'
 import { DailyKeyUsage } from './daily-key-usage.ts'
 import { DailyLiveArenaWins } from './daily-live-arena-wins.ts'
-import { ResourceHistoryStore } from './resource-history.ts'
+import { ResourceHistoryStore } from './resource-history-store.ts'
 
 const DAY = '2026-12-31'
 const SILVER_KEYS = 701

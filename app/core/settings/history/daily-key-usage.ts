@@ -4,7 +4,7 @@ import type { ResourceDayRow } from '../../../shared/resource-history.ts'
 import { resource } from '../../../shared/resources.ts'
 import type { FactionWarsReading, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
 import { instantOf, utcDay } from '../../../shared/time.ts'
-import type { ResourceHistoryStore } from './resource-history.ts'
+import type { ResourceHistoryStore } from './resource-history-store.ts'
 import { CRYPT_KEY_TYPES, EXCLUDED_DAILY_KEY_TYPES, MAX_OBSERVE_GAP_MS } from './resource-tracker.ts'
 
 const DOOM_TOWER_KEYS: number[] = [resource.doomTowerGoldKey, resource.doomTowerSilverKey]

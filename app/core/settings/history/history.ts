@@ -2,7 +2,7 @@ import type { PlainHandlers } from '../../../shared/requests.ts'
 import type { LiveArenaStore } from '../live-arena-store.ts'
 import { DailyKeyUsage } from './daily-key-usage.ts'
 import { DailyLiveArenaWins } from './daily-live-arena-wins.ts'
-import { ResourceHistoryStore } from './resource-history.ts'
+import { ResourceHistoryStore } from './resource-history-store.ts'
 import { ResourceTracker } from './resource-tracker.ts'
 
 /** What accounts gained, spent and won, counted from one sample to the next. */

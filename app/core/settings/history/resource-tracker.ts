@@ -3,7 +3,7 @@ import type { ResourceDayRow } from '../../../shared/resource-history.ts'
 import { resource } from '../../../shared/resources.ts'
 import type { ResourceBalance, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../../shared/time.ts'
-import type { ResourceHistoryStore } from './resource-history.ts'
+import type { ResourceHistoryStore } from './resource-history-store.ts'
 
 /** Longer without a sample, and nobody knows on which day a change happened. */
 export const MAX_OBSERVE_GAP_MS = 300_000

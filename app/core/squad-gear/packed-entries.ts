@@ -4,11 +4,11 @@ import { ownTurn } from '../observation/turns.ts'
 import type { CatalogEntries } from './catalog-file.ts'
 
 /** Some entries of the catalog on their way to another thread: large ones in texts that are each read in no time. */
-export type Parcels = { accountId: string; entry: unknown; squads: string[] }[]
+export type PackedEntries = { accountId: string; entry: unknown; squads: string[] }[]
 
 const MAX_TEXT = 256 * 1024
 
-export function pack(entries: CatalogEntries, accountIds: string[]): Parcels {
+export function pack(entries: CatalogEntries, accountIds: string[]): PackedEntries {
   return accountIds.map(accountId => {
     const entry = entries[accountId]
     if (!isRecord(entry) || !Array.isArray(entry.squads)) return { accountId, entry, squads: [] }
@@ -32,9 +32,9 @@ function listsOf(squads: unknown[]): string[] {
 }
 
 /** The entries as they were, frozen. Everything else in this thread gets its turn in between. */
-export async function unpack(parcels: Parcels): Promise<CatalogEntries> {
+export async function unpack(packed: PackedEntries): Promise<CatalogEntries> {
   const entries: Record<string, unknown> = {}
-  for (const { accountId, entry, squads: texts } of parcels) {
+  for (const { accountId, entry, squads: texts } of packed) {
     const squads: unknown[] = []
     for (const text of texts) {
       await ownTurn()
