@@ -1,8 +1,10 @@
 import type { ActionName, ActionResults } from '../../app/shared/actions.ts'
-import { farmClassicArena, farmTagArena } from './arenas.ts'
+import { farmClassicArena, farmTagArena } from './arena-fights.ts'
 import { collectBattles, playCampaign, raidFortress } from './background-battles.ts'
-import { fightDemonLord, visitDemonLord } from './demon-lord.ts'
-import { climb, enterSecretRoom, reconcileTower, repeatBoss } from './doom-tower.ts'
+import { fightDemonLord, visitDemonLord } from './demon-lord-runs.ts'
+import { climb, enterSecretRoom, reconcileTower, repeatBoss } from './doom-tower-runs.ts'
+import { craft } from './forge-crafts.ts'
+import { stepInForest } from './grim-forest-steps.ts'
 import { applyGlyph, ascendGear, summonChampions, upgradeArtifacts, upgradeInTavern } from './quest-work.ts'
 import {
   claimQuest,
@@ -15,6 +17,7 @@ import {
 } from './rewards.ts'
 import type { Run } from './run.ts'
 import { returnToBastion } from './screens.ts'
+import { advanceInCity, fightInCrypts, replayDungeon } from './stage-battles.ts'
 import { buyShards, sellNewGear } from './trade.ts'
 
 /** Plays one action to its end. A pickup reports the end of the campaign battles that it collects. */
@@ -45,6 +48,12 @@ export const actions: { [A in ActionName]?: Action<A> } = {
 
   'classic-arena-farm': farmClassicArena,
   'tag-arena-farm': farmTagArena,
+
+  'grim-forest-daily': stepInForest,
+  'cursed-city-daily': advanceInCity,
+  'faction-wars-daily': fightInCrypts,
+  'dungeon-replay': replayDungeon,
+  'forge-craft': craft,
 
   'tavern-upgrade': upgradeInTavern,
   'artifact-upgrade': upgradeArtifacts,

@@ -3,6 +3,8 @@ import type { Chance } from './chance.ts'
 /** The Grim Forest of one account: Normal, then Hard. */
 export interface GrimForest {
   rotation: number
+  /** Whether a battle waits where the account has just uncovered its way. */
+  isMet: boolean
   difficulties: { grimCrowns: number; leshunDefeated: boolean; extraHighUnlocked: boolean; completedSlots: number }[]
 }
 
@@ -15,6 +17,7 @@ export interface CursedCity {
 export function createGrimForest(chance: Chance): GrimForest {
   return {
     rotation: 12,
+    isMet: false,
     difficulties: [403, 160].map(furthest => {
       const completedSlots = chance.between(0, furthest)
       const isDeep = completedSlots > 80

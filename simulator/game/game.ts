@@ -13,6 +13,8 @@ export interface Client {
   screens: string[]
   /** The screens that the scenario last asked for; the player moves on from there. */
   askedScreens: string[] | undefined
+  /** What its screens come to by themselves, and when. */
+  upcoming: { at: number; screens: string[] } | null
   hasEnded: boolean
 }
 
@@ -59,12 +61,17 @@ export class Game {
     }
     if (!client || (said.startedUtc && said.startedUtc !== client.startedUtc)) {
       const startedUtc = said.startedUtc ?? stamp(this.#now())
-      client = { pid, startedUtc, account: null, screens: BASTION, askedScreens: undefined, hasEnded: false }
+      const calm = { screens: BASTION, askedScreens: undefined, upcoming: null }
+      client = { pid, startedUtc, account: null, ...calm, hasEnded: false }
       this.#clients.set(pid, client)
     }
     client.account = said.account === undefined ? null : this.account(said.account)
     if (!isDeepStrictEqual(said.screens, client.askedScreens)) client.screens = said.screens ?? BASTION
     client.askedScreens = said.screens
+    if (client.upcoming && client.upcoming.at <= this.#now()) {
+      client.screens = client.upcoming.screens
+      client.upcoming = null
+    }
     return client.hasEnded ? null : client
   }
 

@@ -24,6 +24,9 @@ const growth: Record<number, { cap: number; every: number }> = {
   [resource.demonLordKey]: { cap: 2, every: 6 * HOUR },
 }
 
+/** Coins and gold of the Grim Forest, which its vendor takes at once. */
+export const VENDOR_CURRENCIES = [10_101, 10_102, 10_201, 10_202]
+
 /** What an account holds that has been played for years; keys are few, and what grows is on its way. */
 export function fillStock(stock: Stock, chance: Chance, now: number): void {
   for (const type of stockedTypes) {
@@ -34,6 +37,7 @@ export function fillStock(stock: Stock, chance: Chance, now: number): void {
   stock.set(resource.silver, chance.between(2_000_000, 40_000_000), now)
   stock.set(resource.gem, chance.between(50, 3000), now)
   stock.set(resource.battleTicket, chance.between(200, 20_000), now)
+  for (const currency of VENDOR_CURRENCIES) stock.set(currency, 0, now)
 }
 
 /** Everything of an account that is counted, by resource type. */
