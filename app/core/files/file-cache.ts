@@ -60,6 +60,12 @@ export class ParsedFile<T> {
     return value
   }
 
+  /** Spares its only writer to read again what it has just written. */
+  keep(value: T): void {
+    const status = statusOf(this.path)
+    this.#kept = status && { status, value: deepFreeze(value) }
+  }
+
   #loadPresent(): T | undefined {
     try {
       return deepFreeze(this.#load())
