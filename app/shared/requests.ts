@@ -5,6 +5,7 @@ import type { ChampionCatalog, RosterWithAuras } from './champions.ts'
 import type { CursedCityStatus } from './cursed-city-status.ts'
 import type { DesktopUpdateStatus } from './desktop-update.ts'
 import type { GrimForestStatus } from './grim-forest-status.ts'
+import type { LiveArenaHistoryEntry } from './live-arena-history.ts'
 import type {
   AccountIdentity,
   LegResult,
@@ -198,7 +199,7 @@ export const requests = {
     [...Id, update: Partial<LiveArenaPolicy>],
     LiveArenaPolicy
   >(),
-  getLiveArenaHistory: row('bot:live-arena:history', { later: true }).of<Id, unknown[]>(),
+  getLiveArenaHistory: row('bot:live-arena:history').of<Id, LiveArenaHistoryEntry[]>(),
 
   // Reward collection and gear selling
   getRewardCollectionSettings: row('bot:shop-rewards:settings').of<Id, RewardOptIn>(),

@@ -31,6 +31,8 @@ function keyOf({ mtimeNs, ctimeNs, size, ino }: BigIntStats): string {
 export interface ParsedFileOptions {
   /** A larger file counts as absent and is never read. */
   maxBytes?: number
+  /** Another way to look at the file, such as one that follows no links. */
+  status?: typeof statusOf
 }
 
 /**
@@ -41,17 +43,19 @@ export class ParsedFile<T> {
   readonly path: string
   readonly #load: () => T
   readonly #maxBytes: number
+  readonly #status: typeof statusOf
   #kept: { status: BigIntStats; value: T } | null = null
 
-  constructor(path: string, load: () => T, { maxBytes = Number.POSITIVE_INFINITY }: ParsedFileOptions = {}) {
+  constructor(path: string, load: () => T, options: ParsedFileOptions = {}) {
     this.path = path
     this.#load = load
-    this.#maxBytes = maxBytes
+    this.#maxBytes = options.maxBytes ?? Number.POSITIVE_INFINITY
+    this.#status = options.status ?? statusOf
   }
 
   /** Undefined when the file is absent. One that `load` refuses fails every time until it changes. */
   read(): T | undefined {
-    const status = statusOf(this.path)
+    const status = this.#status(this.path)
     if (status && this.#kept && isSame(status, this.#kept.status)) return this.#kept.value
     this.#kept = null
     if (!status || status.size > this.#maxBytes) return undefined

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Pushes } from '../../shared/requests.ts'
 import type { Shell } from '../../shell/platform.ts'
 import { engineExePath } from '../engine/engine-program.ts'
+import { openLiveArena } from '../live-arena/live-arena.ts'
 import { championCatalog } from '../observation/champions/champion-names-live.ts'
 import { ClientBindings } from '../observation/client-binding.ts'
 import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
@@ -63,6 +64,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   const squadGear = openSquadGear({ ...common, store, bindings, settings })
   const pictures = openPictures({ ...common, bindings })
   const status = openStatus({ ...common, bindings, actions, demonLord: settings.demonLord, wakeRoutine })
+  const liveArena = openLiveArena(common)
   const clients = openGameClients({
     ...common,
     demo,
@@ -102,6 +104,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     ...squadGear.requests,
     ...pictures.requests,
     ...status.requests,
+    ...liveArena.requests,
   }
   const server = new RequestServer({
     developerTools: mode.developerTools,
@@ -133,6 +136,6 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     clients,
     updates,
     /** In the order in which they must end. */
-    parts: [updates, actions, settings, squadGear, pictures, status, clients],
+    parts: [updates, actions, settings, squadGear, pictures, status, liveArena, clients],
   }
 }

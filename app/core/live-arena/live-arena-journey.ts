@@ -32,8 +32,6 @@ const liveBinding = having({
   queueRevision: optional(nullable(count)),
   queueAssignment: optional(nullable(string)),
   setupId: optional(nullable(string)),
-  /** What an earlier version kept in place of the above. */
-  queueBaseline: optional(anything),
 })
 
 /** The step whose effect is still to be seen. */
@@ -76,6 +74,7 @@ export const liveArenaJourney = where(
     draftHistory: optional(draftHistory),
     /** Its result was dismissed. */
     finishReserved: optional(boolean),
+    finishReservedAtMs: optional(count),
   }),
   'a consistent match',
   ({ accountId, matchId, phase, pending, autoRequested }) => {

@@ -22,6 +22,8 @@ export interface ArenaFacts {
   observedAtMs: number
   /** The UTC day of the sample. */
   dayKey: string
+  /** Grows whenever the game moves the match on; 0 in the lobby. */
+  revision: number
   tokens: number
   /** The game process; none in a rehearsal. */
   client: { pid: number; startedUtc: string } | null
@@ -53,8 +55,6 @@ export type PhaseFacts =
 /** One sample of one account, as the rules of a match read it. */
 export type LiveArenaObservation = ArenaFacts &
   PhaseFacts & {
-    /** Grows whenever the game moves the match on. */
-    revision: number
     liveBinding?: LiveBinding
     /** The search that provably led to the match in front. */
     matchmakingRequestId?: string

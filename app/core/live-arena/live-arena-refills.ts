@@ -16,7 +16,7 @@ import {
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
 import { ticksAt } from '../../shared/tick-counts.ts'
 import { DAY_MS, instantOf, utcDay, utcKey } from '../../shared/time.ts'
-import { FRESH_MS, type LiveArenaObservation, PATIENCE_MS } from './live-arena-observation.ts'
+import { type ArenaFacts, FRESH_MS, PATIENCE_MS } from './live-arena-observation.ts'
 import { wasRefused } from './refused-runs.ts'
 
 const LIVE_ARENA_REFILL = 7
@@ -107,7 +107,7 @@ export interface InboxInventory {
 }
 
 export function inventory(
-  { inboxRefills, client, observedAtMs, dayKey }: LiveArenaObservation,
+  { inboxRefills, client, observedAtMs, dayKey }: ArenaFacts,
   now: number,
 ): InboxInventory | null {
   const { Error: error, AsOfUtc, Items: items } = inboxRefills
@@ -120,7 +120,7 @@ export function inventory(
 
 export interface InboxFacts {
   inventory: InboxInventory
-  observation: LiveArenaObservation
+  observation: ArenaFacts
   policy: LiveArenaPolicy
   ledger: InboxLedgerRow[]
   now: number
@@ -141,7 +141,7 @@ function isAllowed(item: ArenaInboxItem, { inventory, observation, policy, ledge
 }
 
 /** A claim that came to nothing gives its refill back to whoever has looked at the inbox since. */
-function isReleasedBefore(row: InboxLedgerRow, { observedAtMs }: LiveArenaObservation, { asOfMs }: InboxInventory) {
+function isReleasedBefore(row: InboxLedgerRow, { observedAtMs }: ArenaFacts, { asOfMs }: InboxInventory) {
   const { status, resolvedAtMs = 0, resolvedInventoryAtMs = 0 } = row
   return status === 'not-executed' && resolvedAtMs < observedAtMs && resolvedInventoryAtMs < asOfMs
 }
@@ -206,7 +206,7 @@ export function liveInboxTarget({ itemId, tokens, expiring, expiresUtc, resetId 
 /** What the inbox says of an open claim, read since it was sent. */
 export function inboxReadback(
   row: InboxLedgerRow,
-  { observedAtMs, dayKey, revision, client, tokens }: LiveArenaObservation,
+  { observedAtMs, dayKey, revision, client, tokens }: ArenaFacts,
   inventory: InboxInventory | null,
 ): 'complete' | 'not-executed' | null {
   const isLater =
@@ -231,7 +231,7 @@ export function resolved(
   ledger: InboxLedgerRow[],
   row: InboxLedgerRow,
   status: 'complete' | 'not-executed',
-  { dayKey, observedAtMs }: LiveArenaObservation,
+  { dayKey, observedAtMs }: ArenaFacts,
   { asOfMs }: InboxInventory,
 ): InboxLedgerRow[] {
   const settled = {
@@ -247,7 +247,7 @@ export function resolved(
 /** Settles the open claim where the inbox, or a run that was refused, proves how it ended; else the same ledger. */
 export function reconcileLiveInbox(
   ledger: InboxLedgerRow[],
-  observation: LiveArenaObservation,
+  observation: ArenaFacts,
   now: number,
   runs: readonly ActionRun[],
 ): InboxLedgerRow[] {
@@ -260,7 +260,7 @@ export function reconcileLiveInbox(
 
 function isRefused(
   row: InboxLedgerRow,
-  { accountId, client, observedAtMs, tokens }: LiveArenaObservation,
+  { accountId, client, observedAtMs, tokens }: ArenaFacts,
   inventory: InboxInventory,
   runs: readonly ActionRun[],
 ): boolean {

@@ -1,36 +1,38 @@
+import { showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaMatchViews } from './live-arena-readiness.ts'
 
-const LOBBY = 'LiveArenaDialogContext'
-const VILLAGE = ['VillageContext', 'VillageHUDContext']
-const CHEST = 'GachaChestOverlayContext'
+const LOBBY = new Set(['LiveArenaDialogContext'])
+const VILLAGE = new Set(['VillageContext'])
+const VILLAGE_OR_ITS_FRAME = new Set([...VILLAGE, 'VillageHUDContext'])
+const CHEST = new Set(['GachaChestOverlayContext'])
 
 type Screens = Pick<SnapshotState, 'Views'>
 
 /** A match, or the search for one, has the game to itself. */
-export function liveArenaForeground({ Arena, Views }: Pick<SnapshotState, 'Arena' | 'Views'>): boolean {
-  const { LiveMatch: match, LiveLobby: lobby } = Arena ?? {}
+export function liveArenaForeground(state: Pick<SnapshotState, 'Arena' | 'Views'>): boolean {
+  const { LiveMatch: match, LiveLobby: lobby } = state.Arena ?? {}
   return Boolean(
     match?.Combat?.Active ||
       match?.MatchmakingInProgress ||
       lobby?.MatchmakingInProgress ||
-      shows({ Views }, ...liveArenaMatchViews),
+      showsView(state, liveArenaMatchViews),
   )
 }
 
 export function liveArenaLobbyVisible(state: Screens): boolean {
-  return shows(state, LOBBY)
+  return showsView(state, LOBBY)
 }
 
 /** The game has left the village for good. */
 export function liveArenaLobbyReady(state: Screens): boolean {
-  return liveArenaLobbyVisible(state) && !shows(state, ...VILLAGE)
+  return liveArenaLobbyVisible(state) && !showsView(state, VILLAGE_OR_ITS_FRAME)
 }
 
 export function liveArenaChestOverlayVisible(state: Screens): boolean {
-  return liveArenaLobbyVisible(state) && shows(state, CHEST)
+  return liveArenaLobbyVisible(state) && showsView(state, CHEST)
 }
 
-function shows({ Views }: Screens, ...classes: string[]): boolean {
-  return Boolean(Views?.some(view => view.State === 1 && view.Visibility === 1 && classes.includes(view.ContextClass)))
+export function villageVisible(state: Screens): boolean {
+  return showsView(state, VILLAGE)
 }

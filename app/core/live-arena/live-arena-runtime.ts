@@ -1,0 +1,230 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { type LiveArenaPolicy, liveArenaDefaults } from '../../shared/settings/live-arena.ts'
+import type { SnapshotAccount, SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import { instantOf } from '../../shared/time.ts'
+import { readArenaFacts } from './arena-facts.ts'
+import { releaseJourney, reopenJourney } from './journey-ends.ts'
+import type { LiveArenaJourney } from './live-arena-journey.ts'
+import { type ArenaFacts, type LiveArenaObservation, PATIENCE_MS } from './live-arena-observation.ts'
+import { liveArenaForeground, liveArenaLobbyReady } from './live-arena-screens.ts'
+import { type LiveArenaSession, NOT_SAVED } from './live-arena-session.ts'
+import { blocked, type LiveArenaTask, ready, taskOf } from './live-arena-task.ts'
+import { withReward } from './lobby-rewards.ts'
+import { visitLobby } from './lobby-visit.ts'
+import { type Dismissal, readMatch } from './match-reading.ts'
+import { endAttempt } from './open-attempt.ts'
+import { creditAtResult } from './quest-credits.ts'
+import { readbacks } from './readbacks.ts'
+import type { LiveArenaRecord } from './session-record.ts'
+
+export interface Evaluation {
+  /** The step will be taken, so it is reserved first. */
+  dispatch?: boolean
+  /** Only tells; nothing is stored or remembered. */
+  preview?: boolean
+  /** The session's runs, by which refused steps are known. */
+  runs?: readonly ActionRun[]
+}
+
+/** The policy as its store gives it, or why there is none. */
+export type PolicyRead = LiveArenaPolicy | { error: string } | null
+
+interface Sample {
+  state: SnapshotState
+  account: SnapshotAccount
+  facts: ArenaFacts
+  policy: LiveArenaPolicy
+  /** Why nothing is played; a match that was begun is followed all the same. */
+  off: string | null
+  now: number
+  mode: Required<Evaluation>
+}
+
+const OFF = 'Live Arena is off.'
+
+/** Turns each fresh sample of an account into one step in its Live Arena, at the most. */
+export class LiveArenaRuntime {
+  readonly #session: LiveArenaSession
+  /** Until when each account's ranked window was last seen closed. */
+  readonly #closedUntil = new Map<number, number>()
+  /** Where each account's match makes no headway, and since when. */
+  readonly #stuck = new Map<number, { where: string; since: number }>()
+
+  constructor(session: LiveArenaSession) {
+    this.#session = session
+  }
+
+  foreground(state: SnapshotState): boolean {
+    return liveArenaForeground(state)
+  }
+
+  evaluate(snapshot: SnapshotEnvelope, settings: PolicyRead, now: number, asked: Evaluation = {}): LiveArenaTask {
+    const { state } = snapshot
+    const mode = { dispatch: false, preview: false, runs: [], ...asked }
+    const unusable = settings === null ? OFF : 'error' in settings ? settings.error : null
+    const policy = settings && !('error' in settings) ? settings : liveArenaDefaults
+    const off = unusable ?? (policy.enabled ? null : OFF)
+    const facts = readArenaFacts(snapshot, now)
+    if (typeof facts === 'string') return blocked(unusable ?? facts)
+    const { accountId } = facts
+    if (!this.#canRead(accountId)) return blocked('Live Arena session record is unreadable.')
+    if (off && !this.#journeyOf(accountId)) return blocked(off)
+    const sample = { state, account: state.Account as SnapshotAccount, facts, policy, off, now, mode }
+    const failure = mode.preview ? null : this.#readBack(sample)
+    if (failure) return blocked(failure)
+    const journey = this.#journeyOf(accountId)
+    if (journey && !journey.outcome && journey.liveBinding?.startedUtc !== state.StartedUtc)
+      return blocked('Live Arena has an unverified match from a previous Raid process.')
+    return liveArenaForeground(state) ? this.#followMatch(sample) : this.#visitLobby(sample)
+  }
+
+  /** Takes back the step of the last dispatch, because its run was refused at once. */
+  putBack(accountId: number): boolean {
+    return this.#session.putBack(accountId)
+  }
+
+  /**
+   * Forgets what was asked of the game, for a new owner of the account or a new game process. A match that still runs is
+   * kept. False when the sample cannot tell.
+   */
+  resetHolds({ captured_utc, state }: SnapshotEnvelope, { force = false } = {}): boolean {
+    const accountId = state.Account?.AccountId
+    if (accountId === undefined || (!force && state.Arena?.LiveMatchError != null)) return false
+    const journey = this.#journeyOf(accountId)
+    const capturedAt = instantOf(captured_utc)
+    const isOfProcess = journey?.liveBinding?.startedUtc === state.StartedUtc
+    if (!force && journey && isOfProcess && journey.observedAtMs > capturedAt) return false
+    const keeps = isOfProcess && liveArenaForeground(state)
+    this.#reset(accountId, capturedAt, keeps ? reopenJourney : releaseJourney)
+    return true
+  }
+
+  /** The same without a sample of the account. */
+  clearAccountHolds(accountId: number, now: number): boolean {
+    this.#reset(accountId, now, releaseJourney)
+    return true
+  }
+
+  #reset(accountId: number, at: number, change: typeof releaseJourney): void {
+    this.#closedUntil.delete(accountId)
+    const time = Math.max(at || 0, this.#journeyOf(accountId)?.observedAtMs ?? 0)
+    if (!this.#session.update(accountId, record => change(record, time))) throw new Error(`${NOT_SAVED}.`)
+  }
+
+  #canRead(accountId: number): boolean {
+    try {
+      this.#session.inspect(accountId)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  #journeyOf(accountId: number): LiveArenaJourney | null {
+    return this.#session.inspect(accountId)?.journey ?? null
+  }
+
+  /** Null, or why the sample may not be acted on. */
+  #readBack({ state, facts, now, mode: { runs } }: Sample): string | null {
+    const { HasSchedule, WindowOpen, ScheduleChangesAtUtc } = state.Arena?.LiveLobby ?? {}
+    const changesAt = instantOf(ScheduleChangesAtUtc)
+    if (HasSchedule && !WindowOpen && changesAt > now) this.#closedUntil.set(facts.accountId, changesAt)
+    const failed = readbacks.find(
+      ({ read }) => !this.#session.update(facts.accountId, record => read(record, { state, facts, now, runs })),
+    )
+    return failed?.failure ?? null
+  }
+
+  #followMatch(sample: Sample): LiveArenaTask {
+    const { state, account, facts, mode } = sample
+    const journey = this.#journeyOf(facts.accountId)
+    const reading = readMatch({ state, account, facts, journey })
+    if (reading.refusal !== null) return blocked(reading.refusal)
+    const { observation, dismissal } = reading
+    const stuckMs = this.#stuckMs(dismissal ? `result ${journey?.startedAtMs}` : null, sample)
+    if (journey?.outcome && dismissal && observation.phase === 'result') {
+      if (observation.outcome !== journey.outcome) return blocked(DISMISSED)
+      if (!mode.preview) this.#session.update(facts.accountId, record => creditAtResult(record, observation))
+      return this.#dismiss(dismissal, sample)
+    }
+    const task = this.#advance(observation, sample)
+    // A result that cannot be counted would keep the account from everything else.
+    return task.state === 'refused' && dismissal && stuckMs >= PATIENCE_MS ? this.#dismiss(dismissal, sample) : task
+  }
+
+  #visitLobby(sample: Sample): LiveArenaTask {
+    const { state, facts, now, off } = sample
+    const { accountId } = facts
+    const waiting = this.#endAttempt(sample)
+    if (waiting ?? off) return blocked((waiting ?? off) as string)
+    const record = this.#session.inspect(accountId)
+    const closedUntil = this.#closedUntil.get(accountId) ?? 0
+    const reading = visitLobby({ state, facts, record, now, closedUntil })
+    if ('observation' in reading) return this.#advance(reading.observation, sample)
+    const { task, reward } = reading
+    if (!reward || !sample.mode.dispatch) return task
+    const { dayKey, observedAtMs } = facts
+    const startedUtc = state.StartedUtc as string
+    const reservation = { dayKey, startedUtc, kind: reward.Kind, id: reward.Id, observedAtMs }
+    const isReserved = this.#session.reserve(accountId, known => withReward(known, reservation))
+    return isReserved ? task : blocked('Live Arena reward could not be reserved.')
+  }
+
+  /** Null once no match is open any more, or only the lobby itself could tell. */
+  #endAttempt(sample: Sample): string | null {
+    const { state, facts, mode } = sample
+    const { accountId } = facts
+    const record = this.#session.inspect(accountId)
+    const { LiveLobby: lobby, LiveMatch: match } = state.Arena ?? {}
+    const journey = record?.journey
+    const isOpen = journey && !journey.outcome && lobby
+    const idleMs = this.#stuckMs(isOpen && liveArenaLobbyReady(state) ? `lobby ${journey.startedAtMs}` : null, sample)
+    if (!record || !isOpen) return null
+    const { ended, cause, goesOn } = endAttempt({
+      ...mode,
+      record,
+      journey,
+      facts,
+      lobby,
+      match: match ?? null,
+      idleMs,
+    })
+    if (!ended || mode.preview) return cause
+    if (!this.#session.update(accountId, () => ended)) return 'Live Arena search checkpoint could not be released.'
+    return goesOn ? null : cause
+  }
+
+  #advance(observation: LiveArenaObservation, sample: Sample): LiveArenaTask {
+    const { facts, policy, now, mode } = sample
+    const { kind, reason, action } = this.#session.advance(facts.accountId, { observation, policy, now }, mode)
+    // The match is settled and saved; the same sample tells how to dismiss its result.
+    if (kind === 'settled' && !mode.dispatch && !mode.preview) return this.#followMatch(sample)
+    if (!action) return blocked(reason)
+    const task = taskOf(action, sample)
+    if (mode.dispatch && task.state === 'refused') this.#session.putBack(facts.accountId)
+    return task
+  }
+
+  #dismiss(dismissal: Dismissal, { facts: { accountId, tokens }, now, mode }: Sample): LiveArenaTask {
+    if (this.#journeyOf(accountId)?.finishReserved) return blocked(DISMISSED)
+    const isReserved = !mode.dispatch || this.#session.reserve(accountId, record => withFinish(record, now))
+    return isReserved ? ready({ ...dismissal, tokens }) : blocked('Live Arena result dismissal could not be reserved.')
+  }
+
+  /** For how long the match has been seen in the same place without headway. */
+  #stuckMs(where: string | null, { facts: { accountId, observedAtMs }, mode }: Sample): number {
+    const known = this.#stuck.get(accountId)
+    if (known && known.where === where) return observedAtMs - known.since
+    if (mode.preview) return 0
+    if (where === null) this.#stuck.delete(accountId)
+    else this.#stuck.set(accountId, { where, since: observedAtMs })
+    return 0
+  }
+}
+
+function withFinish(record: LiveArenaRecord, now: number): LiveArenaRecord {
+  const { journey } = record
+  return journey ? { ...record, journey: { ...journey, finishReserved: true, finishReservedAtMs: now } } : record
+}
+
+const DISMISSED = 'Awaiting Live Arena result dismissal.'

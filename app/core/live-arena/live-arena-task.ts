@@ -1,0 +1,80 @@
+import { type LiveArenaStep, liveArenaStep, liveArenaStepKey } from '../../shared/live-arena-step.ts'
+import type { RoutineSelection } from '../../shared/routine.ts'
+import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
+import { fits } from '../../shared/shape.ts'
+import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import type { PendingAction } from './live-arena-journey.ts'
+import type { LobbyAction } from './live-arena-lobby.ts'
+import type { ArenaFacts } from './live-arena-observation.ts'
+import { liveInboxTarget } from './live-arena-refills.ts'
+
+/** The Live Arena as the routine sees it: one step to take, or what it waits for. */
+export interface LiveArenaTask extends RoutineSelection {
+  action: 'live-arena-match'
+  liveArenaAction?: LiveArenaStep
+}
+
+export function ready(parts: Pick<LiveArenaStep, 'step' | 'tokens'> & Partial<LiveArenaStep>): LiveArenaTask {
+  const step: LiveArenaStep = { matchId: '', revision: -1, championIds: [], ...parts }
+  if (!fits(liveArenaStep, step)) return blocked('Incomplete Live Arena game action target.')
+  return {
+    action: 'live-arena-match',
+    state: 'ready',
+    cause: `Live Arena ${step.step}`,
+    targetKey: liveArenaStepKey(step),
+    liveArenaAction: step,
+    skipped: [],
+  }
+}
+
+export function blocked(cause: string): LiveArenaTask {
+  return { action: 'live-arena-match', state: 'refused', cause, skipped: [] }
+}
+
+interface StepFacts {
+  state: SnapshotState
+  facts: ArenaFacts
+  policy: LiveArenaPolicy
+}
+
+/** The step that does what the rules ask for. */
+export function taskOf(action: PendingAction | LobbyAction, { state, facts, policy }: StepFacts): LiveArenaTask {
+  const { tokens } = facts
+  const { LiveLobby: lobby, LiveMatch: match } = state.Arena ?? {}
+  switch (action.kind) {
+    case 'check-win-streak-dont-show-again':
+      return ready({ step: 'win-streak-check', tokens })
+    case 'cancel-win-streak':
+      return ready({ step: 'win-streak-cancel', tokens })
+    case 'claim-inbox-refill':
+      return ready({ step: action.kind, tokens, inbox: liveInboxTarget(action.claim) })
+    case 'buy-shop-refill':
+      if (!lobby?.Rewards) return blocked('Awaiting a fresh Live Arena reward read before buying a refill.')
+      return lobby.Rewards.some(reward => reward.Kind === 'daily')
+        ? blocked('Awaiting the earned Live Arena refill before spending gems.')
+        : ready({ step: action.kind, tokens, maxGemRefills: policy.maxGemRefillsPerReset })
+    case 'find-opponent':
+      return ready({ step: action.kind, tokens })
+    case 'enable-auto':
+      return ready({
+        step: action.kind,
+        tokens,
+        matchId: action.matchId ?? '',
+        revision: match?.Combat?.Revision ?? -1,
+      })
+    case 'pick':
+    case 'ban':
+    case 'leader': {
+      const revision = match?.Draft?.Revision ?? -1
+      return ready({
+        step: action.kind,
+        tokens,
+        matchId: action.matchId ?? '',
+        revision,
+        championIds: action.instanceIds,
+      })
+    }
+    case 'claim-daily-refill':
+      return blocked('The earned refill is collected as a reward of the lobby.')
+  }
+}

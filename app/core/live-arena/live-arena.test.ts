@@ -1,0 +1,38 @@
+import assert from 'node:assert/strict'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { openLiveArena } from './live-arena.ts'
+import { SessionFiles } from './session-files.ts'
+import { emptyRecord } from './session-record.ts'
+
+test('the history holds the newest matches of each account, or says why it cannot be read', t => {
+  const profile = mkdtempSync(join(tmpdir(), 'corva-live-arena-'))
+  t.after(() => rmSync(profile, { recursive: true }))
+  const durablePath = (name: string) => join(profile, name)
+  const { getLiveArenaHistory } = openLiveArena({ durablePath, demo: false }).requests
+  assert.deepEqual(getLiveArenaHistory(7), [])
+
+  const folder = durablePath('live-arena-matches')
+  const dayOf = (name: string) => {
+    const matches = Array.from({ length: 30 }, (_, index) => `${name} ${index}`)
+    return { fights: 30, losses: 0, tokens: 30, matches }
+  }
+  const days = { '2026-01-01': dayOf('first'), '2026-01-02': dayOf('second') }
+  new SessionFiles(folder).save(7, { ...emptyRecord(7), days })
+  const history = getLiveArenaHistory(7)
+  assert.equal(history.length, 50)
+  assert.deepEqual(history[0], { matchId: 'second 29', dayKey: '2026-01-02', outcome: null, observedAt: null })
+  assert.equal(history.at(-1)?.matchId, 'first 10')
+
+  writeFileSync(join(folder, readdirSync(folder)[0] as string), '{}')
+  assert.throws(() => getLiveArenaHistory(7), { message: 'Invalid account record' })
+  assert.throws(() => getLiveArenaHistory(1.5), { message: 'Invalid Live Arena account ID.' })
+})
+
+test('sample data has no journal', () => {
+  const arena = openLiveArena({ durablePath: () => assert.fail('a folder was opened'), demo: true })
+  assert.equal(arena.runtime, null)
+  assert.deepEqual(arena.requests.getLiveArenaHistory(7), [])
+})

@@ -1,0 +1,78 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { LiveLobby, LiveMatch } from '../../shared/snapshot/snapshot.ts'
+import { endInLobby, releaseJourney } from './journey-ends.ts'
+import type { LiveArenaJourney } from './live-arena-journey.ts'
+import { type ArenaFacts, PATIENCE_MS } from './live-arena-observation.ts'
+import { wasRefused } from './refused-runs.ts'
+import type { LiveArenaRecord } from './session-record.ts'
+
+export interface AttemptFacts {
+  record: LiveArenaRecord
+  journey: LiveArenaJourney
+  facts: ArenaFacts
+  lobby: LiveLobby
+  match: LiveMatch | null
+  runs: readonly ActionRun[]
+  /** For so long the lobby has been idle with the attempt open. */
+  idleMs: number
+}
+
+/** What an idle lobby makes of a match that was begun and has no result. */
+export interface AttemptEnd {
+  /** The record without the match; null while nothing proves its end. */
+  ended: LiveArenaRecord | null
+  cause: string
+  /** The same sample may decide what comes next. */
+  goesOn?: true
+}
+
+const awaited = 'Awaiting evidence for the earlier Live Arena attempt.'
+
+export function endAttempt(attempt: AttemptFacts): AttemptEnd {
+  const { record, facts, journey, idleMs } = attempt
+  const released = () => releaseJourney(record, facts.observedAtMs)
+  if (journey.finishReserved) return { ended: released(), cause: awaited, goesOn: true }
+  if (isUnspent(attempt) && wasSearchRefused(attempt))
+    return { ended: released(), cause: 'Raid refused the ranked search before starting.', goesOn: true }
+  if (isUnspent(attempt) && wasSearchCancelled(attempt))
+    return { ended: released(), cause: 'Raid confirmed the ranked search ended without spending a token.' }
+  if (idleMs < PATIENCE_MS) return { ended: null, cause: awaited }
+  return { ended: endInLobby(record, facts), cause: awaited, goesOn: true }
+}
+
+/** The lobby is the one in which the search began: no token spent, no battle counted. */
+function isUnspent({ facts, lobby, journey }: AttemptFacts): boolean {
+  const { dayKey, matchId, startTokens, liveBinding, observedAtMs } = journey
+  return (
+    matchId === null &&
+    dayKey === facts.dayKey &&
+    startTokens === facts.tokens &&
+    liveBinding?.startBattles === lobby.DailyProgress?.Battles &&
+    facts.observedAtMs > observedAtMs
+  )
+}
+
+function wasSearchRefused({ journey, facts, match, runs }: AttemptFacts): boolean {
+  const { accountId, client, observedAtMs: before } = facts
+  const { startTokens, observedAtMs: since } = journey
+  const key = `find-opponent:-1::${startTokens}`
+  return (
+    !wasSearching(journey, match) &&
+    client !== null &&
+    wasRefused(runs, { accountId, pid: client.pid, key, since, before })
+  )
+}
+
+function wasSearchCancelled({ journey, record, match }: AttemptFacts): boolean {
+  const { queueRevision } = journey.liveBinding ?? {}
+  const pending = record.days[journey.dayKey]?.lobby?.pending
+  if (!wasSearching(journey, match)) return pending?.kind === 'cancel-win-streak'
+  const hasEnded = match?.SearchResult === 2 || match?.SearchResult === 3
+  return hasEnded && queueRevision != null && (match?.MatchmakingRevision ?? 0) > queueRevision
+}
+
+/** The game has shown something of the search. */
+function wasSearching({ liveBinding }: LiveArenaJourney, match: LiveMatch | null): boolean {
+  const { queueRevision, previousAssignment } = liveBinding ?? {}
+  return queueRevision != null || (match?.AssignedMatchId ?? null) !== (previousAssignment ?? null)
+}
