@@ -323,7 +323,20 @@ const bossCases: Case[] = [
   ['an attack', attackOf(), attacked(1, 2), {}, 'confirmed DEMON_ATTACK_CONFIRMED'],
   ['a key without an attack', attackOf(), attacked(1, 1), {}, 'unknown DEMON_EFFECT_CONTRADICTORY'],
   ['no attack', attackOf(), attacked(2, 1), {}, 'unknown DEMON_UNCHANGED'],
-  ['another boss', attackOf({ revision: 1 }), attacked(1, 2), verified, 'unknown DEMON_REVISION_CHANGED'],
+  [
+    'an attack on a boss that others hit too',
+    attackOf({ revision: 1 }),
+    attacked(1, 2),
+    {},
+    'confirmed DEMON_ATTACK_CONFIRMED',
+  ],
+  [
+    'a boss that only others hit',
+    attackOf({ revision: 1 }),
+    attacked(2, 1),
+    verified,
+    'unknown DEMON_REVISION_CHANGED',
+  ],
   ['a key that grew back', attackOf(), attacked(2, 2), verified, 'confirmed DISPATCH_OUTCOME_VERIFIED'],
   [
     'a refusal before a restart',

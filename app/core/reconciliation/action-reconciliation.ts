@@ -1,18 +1,76 @@
-import { QUEST_METADATA_ACTIONS } from '../../shared/actions.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
 import { canonical } from '../../shared/canonical.ts'
+import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf, nextMidnight, parseUtcIso, toIso } from '../../shared/time.ts'
+import { parseUtcIso, toIso } from '../../shared/time.ts'
+import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
-import { type ReconcileResult, TERMINAL_VERDICTS, type Verdict } from '../runs/verdicts.ts'
-import type { EffectFacts, EffectReading } from './effect-reading.ts'
-import { ARENA_ACTIONS, appraiseEffect } from './effects.ts'
+import { type ReconcileResult, type SettlePatch, TERMINAL_VERDICTS, type Verdict } from '../runs/verdicts.ts'
+import { type AccountFacts, evidenceFor, sceneOf } from './account-pass.ts'
+import type { EffectFacts } from './effect-reading.ts'
+import { appraiseEffect, redirectedArenaOperation } from './effects.ts'
 import type { DispatchOutcome, EvidenceContext } from './evidence-context.ts'
-import { matchingBackground } from './tower-and-boss-effects.ts'
+import { grimForestTargetFromOutput } from './grim-forest-target.ts'
+import { operationDispatchOutcome } from './run-evidence.ts'
+import { holdsWithoutOperation } from './unreserved-runs.ts'
+import { verdictRules } from './verdict-rules.ts'
+
+/** What a run that ends brings with it. */
+export interface RunFacts {
+  run: Readonly<ActionRun>
+  /** The newest of the account. */
+  snapshot: SnapshotEnvelope | null
+  /** Names the account's present activation. */
+  botSession: string
+  arenaHistory: readonly ClassicArenaHistoryRow[]
+  now: string
+}
+
+/** What became of the open questions of an account. */
+export interface AccountReconcilePass {
+  /** What is withheld, each target once. */
+  holds: HoldRow[]
+  /** What the file of operations does not say yet. */
+  patches: { operationId: string; patch: SettlePatch }[]
+}
 
 interface Answer {
   verdict: Verdict
   reason: string
   facts?: object
+}
+
+/** Judges the operation of a run that has just ended. The run can prove more than any later sample. */
+export function reconcileRun(reserved: OperationRecord, facts: RunFacts): ReconcileResult {
+  const { run, snapshot, botSession, arenaHistory, now } = facts
+  const operation = redirectedArenaOperation(reserved, arenaHistory, run.finishedAt)
+  return reconcileOperation(operation, snapshot, {
+    now: run.finishedAt ?? now,
+    isRunEnding: true,
+    botSession,
+    arenaHistory,
+    dispatchOutcome: operationDispatchOutcome(operation, run),
+    provablyUnsubmitted: run.provablyUnsubmitted,
+    background: run.background,
+    forestTarget: run.action === 'grim-forest-daily' ? grimForestTargetFromOutput(run) : null,
+  })
+}
+
+/** Judges everything that is still open for an account by its newest sample, except what runs right now. */
+export function reconcileAccount(facts: AccountFacts): AccountReconcilePass {
+  const scene = sceneOf(facts)
+  const holds = new Map<string, HoldRow>()
+  const patches: AccountReconcilePass['patches'] = []
+  for (const reserved of scene.open) {
+    const [operation, context] = evidenceFor(reserved, scene)
+    const result = reconcileOperation(operation, facts.snapshot, context)
+    const { patch, holdTarget } = result
+    if (patch) patches.push({ operationId: operation.operationId, patch })
+    const target = canonical(holdTarget)
+    if (holdTarget && !holds.has(target))
+      holds.set(target, holdRow(operation, scene.runsByOperation.get(operation.operationId), result))
+  }
+  return { holds: [...holds.values(), ...holdsWithoutOperation(facts)], patches }
 }
 
 /**
@@ -64,7 +122,13 @@ function judge(operation: OperationRecord, snapshot: SnapshotEnvelope | null, co
   }
   const reading = appraiseEffect(facts)
   if (reading.status === 'confirmed') return { verdict: 'confirmed', reason: reading.reason, facts: reading.facts }
-  const judgement = { ...facts, reading, proven, hasOtherProcess: isSameProcess(operation, snapshot) === false }
+  const judgement = {
+    ...facts,
+    reading,
+    proven,
+    hasOtherProcess: isSameProcess(operation, snapshot) === false,
+    hasOtherSession: hasOtherSession(operation, context),
+  }
   const rule = verdictRules.find(({ applies }) => applies(judgement))
   if (!rule) return { verdict: 'unknown', reason: reading.reason, facts: reading.facts }
   return { verdict: rule.verdict, reason: rule.reason, facts: rule.facts?.(judgement) ?? reading.facts }
@@ -100,144 +164,26 @@ function hasOtherSession({ botSession }: OperationRecord, context: EvidenceConte
   return context.botSession !== undefined && context.botSession !== botSession
 }
 
-/** Everything that the verdict rules go by. */
-interface Judgement extends EffectFacts {
-  reading: EffectReading
-  /** What the run proves of itself. */
-  proven: DispatchOutcome | null
-  hasOtherProcess: boolean
-}
-
-interface VerdictRule {
-  verdict: Verdict
-  reason: string
-  applies: (judgement: Judgement) => boolean
-  /** In place of those of the reading. */
-  facts?: (judgement: Judgement) => object
-}
-
-/** The first that applies decides. Without any, the operation stays unknown for the reason of its reading. */
-const verdictRules: VerdictRule[] = [
-  {
-    verdict: 'confirmed',
-    reason: 'DOOM_ROOM_LOSS_CONFIRMED',
-    applies: ({ operation, proven }) => operation.action === 'doom-tower-secret-room' && proven === 'verified',
-  },
-  {
-    verdict: 'confirmed',
-    reason: 'DISPATCH_OUTCOME_VERIFIED',
-    applies: ({ operation, reading, proven }) => proven === 'verified' && outlastsReading(operation.action, reading),
-  },
-  {
-    verdict: 'pending-game',
-    reason: 'MATCHING_GAME_RUN',
-    applies: judgement => matchingBackground(judgement) !== null,
-    facts: judgement => ({ ...judgement.reading.facts, runId: matchingBackground(judgement)?.runId }),
-  },
-  {
-    verdict: 'not-executed',
-    reason: 'EXPLICIT_NO_DISPATCH',
-    applies: ({ operation: { action }, context }) =>
-      context.dispatchOutcome === 'not-executed' && (ARENA_ACTIONS.has(action) || action === 'demon-lord-daily'),
-  },
-  {
-    verdict: 'not-executed',
-    reason: 'EXPLICIT_NO_DISPATCH',
-    applies: ({ operation, context, reading, hasOtherProcess }) =>
-      context.dispatchOutcome === 'not-executed' &&
-      !hasOtherProcess &&
-      !hasOtherSession(operation, context) &&
-      (!contradicts(reading) || reading.reason === 'QUEST_PERIOD_CHANGED'),
-  },
-  {
-    verdict: 'retired',
-    reason: 'GENERATION_CHANGED_UNCHANGED_STATE',
-    applies: judgement => isLostForGood(judgement) && judgement.reading.status === 'unchanged',
-  },
-  {
-    verdict: 'retired',
-    reason: 'GENERATION_CHANGED_TOKEN_CONTRADICTORY',
-    applies: judgement => isLostForGood(judgement) && judgement.reading.reason === 'TOKEN_DEBIT_CONTRADICTORY',
-    facts: ({ reading, expected: { tokens } }) => ({ ...reading.facts, before: tokens?.before ?? null }),
-  },
-  {
-    verdict: 'retired',
-    reason: 'GENERATION_CHANGED_ZERO_TOKEN_BASELINE',
-    applies: judgement => isLostForGood(judgement) && hadNoTokens(judgement),
-    facts: ({ account, expected: { tokens } }) => ({
-      field: tokens?.field,
-      before: 0,
-      current: tokens && account[tokens.field],
-    }),
-  },
-  {
-    verdict: 'retired',
-    reason: 'QUEST_PERIOD_CHANGED',
-    applies: ({ reading }) => reading.reason === 'QUEST_PERIOD_CHANGED',
-  },
-  { verdict: 'retired', reason: 'OPERATION_PERIOD_OVER', applies: isPeriodOver },
-  {
-    verdict: 'retired',
-    reason: 'OPERATOR_STOP_UNCHANGED_STATE',
-    applies: judgement => isForestAtRest(judgement) && judgement.context.operatorStopped === true,
-  },
-  {
-    verdict: 'retired',
-    reason: 'SESSION_CHANGED_ZERO_DEBIT_UNCHANGED',
-    applies: judgement =>
-      isForestAtRest(judgement) &&
-      judgement.expected.resource?.allowZeroDebit === true &&
-      (judgement.hasOtherProcess || hasOtherSession(judgement.operation, judgement.context)),
-  },
-  {
-    verdict: 'retired',
-    reason: 'DEMON_PERIOD_ROLLED_OVER',
-    applies: ({ reading: { reason, facts } }) => reason === 'DEMON_PERIOD_CHANGED' && facts.periodAdvanced === true,
-  },
-  {
-    verdict: 'retired',
-    reason: 'RUN_OVER_UNCHANGED_STATE',
-    applies: ({ reading, context, hasOtherProcess }) =>
-      context.isOver === true && reading.isUntouched && !hasOtherProcess,
-  },
-]
-
-/** A balance that has grown contradicts nothing: tokens and energy come back by themselves. */
-function contradicts({ status, isUntouched }: EffectReading): boolean {
-  return status === 'contradictory' && !isUntouched
-}
-
-/** Whether the result that a run reports stands against what a later sample shows. */
-function outlastsReading(action: string, reading: EffectReading): boolean {
-  if (ARENA_ACTIONS.has(action)) return true
-  if (action === 'demon-lord-daily')
-    return reading.reason !== 'DEMON_PERIOD_CHANGED' && reading.reason !== 'DEMON_REVISION_CHANGED'
-  return (action === 'grim-forest-daily' || action === 'artifact-upgrade') && !contradicts(reading)
-}
-
-/** The game was started anew, and keeps no report that could still tell. */
-function isLostForGood({ hasOtherProcess, context }: Judgement): boolean {
-  return hasOtherProcess && context.reportAbsent === true
-}
-
-/** A refill had to come before any fight: there is no balance to compare with. */
-function hadNoTokens({ expected: { tokens }, reading }: Judgement): boolean {
-  const isUndecided = ['TOKEN_DEBIT_NOT_EXPECTED', 'ARENA_OPPONENT_RESULT_UNCONFIRMED'].includes(reading.reason)
-  return isUndecided && tokens?.allowIncrease === true && tokens.before === 0 && tokens.after === 0
-}
-
-/** Iron Twins belong to their UTC day, a quest to its deadline. */
-function isPeriodOver({ operation: { action, periodId }, snapshot }: Judgement): boolean {
-  const captured = instantOf(snapshot.captured_utc)
-  if (action === 'iron-twins') return captured >= nextMidnight(instantOf(periodId))
-  return QUEST_METADATA_ACTIONS.has(action) && captured >= (parseUtcIso(periodId)?.ms ?? Number.NaN)
-}
-
-/** No battle of the Grim Forest is in sight, and its energy is what it was. */
-function isForestAtRest({ operation, reading, context, snapshot }: Judgement): boolean {
-  const { foregroundIdle, stoppedAt } = context
-  const isLater = !stoppedAt || instantOf(snapshot.captured_utc) >= instantOf(stoppedAt)
-  return (
-    operation.action === 'grim-forest-daily' && reading.status === 'unchanged' && foregroundIdle === true && isLater
-  )
+function holdRow(operation: OperationRecord, run: Readonly<ActionRun> | undefined, result: ReconcileResult): HoldRow {
+  const { operationId, accountId, pid, action, target, createdAt, submittedAt, finishedAt } = operation
+  const { verdict, reason } = result
+  return {
+    id: operationId,
+    accountId,
+    pid,
+    sessionId: run?.sessionId ?? '',
+    action,
+    status: 'uncertain',
+    startedAt: createdAt,
+    finishedAt: finishedAt ?? run?.finishedAt ?? null,
+    output: `${verdict}: ${reason}`,
+    exitCode: null,
+    targetKey: target.key,
+    targetStageId: target.stageId ?? run?.targetStageId ?? null,
+    targetOpponentId: target.opponentId ?? run?.targetOpponentId ?? null,
+    operationId,
+    verdict: verdict as HoldRow['verdict'],
+    reason,
+    readAfter: run?.finishedAt ?? submittedAt ?? createdAt,
+  }
 }

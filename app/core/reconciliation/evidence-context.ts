@@ -1,24 +1,9 @@
 import type { BackgroundFrame } from '../../shared/action-runs.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
+import type { GrimForestTarget } from './grim-forest-target.ts'
 
 /** "verified": the run took effect, as it reported. "not-executed": nothing was sent to the game. */
 export type DispatchOutcome = 'verified' | 'not-executed'
-
-/** What a run of the Grim Forest was about, by its own last word. */
-export interface GrimForestTarget {
-  status: string
-  action: string
-  code: string
-  account: number
-  rotation: number
-  /** Null on the reward of a quest, like the slot. */
-  difficulty: number | null
-  slot: number | null
-  questId?: number
-  prototypeId?: number
-  /** A battle ended the way it was expected to. */
-  matchedFinish: boolean
-}
 
 /** An Iron Twins run whose rewards were collected from the background. */
 export interface IronTwinsPickup {

@@ -106,8 +106,6 @@ export function demonLordEvidence({ expected, account }: EffectFacts): EffectRea
   if (pendingChests) return chestEvidence(boss.PendingChestDifficultyCount, pendingChests, periods)
   const row = boss.Difficulties.find(difficulty => difficulty.DifficultyId === expected.difficultyId)
   if (!row) return missing('DEMON_DIFFICULTY_ABSENT', periods)
-  if (expected.revision !== undefined && row.Revision !== expected.revision)
-    return contradictory('DEMON_REVISION_CHANGED', { ...periods, revision: row.Revision })
   if (keys?.id !== resource.demonLordKey) return missing('DEMON_RESOURCE_EXPECTATION_MISSING', periods)
   const amount = resourceAmount(account, keys.id)
   if (amount === null) return missing('DEMON_KEY_UNREAD', periods)
@@ -120,8 +118,11 @@ export function demonLordEvidence({ expected, account }: EffectFacts): EffectRea
   if (amount <= keys.after && spent >= ownAttack.spentAfter && damage >= ownAttack.damageAfter)
     return confirmed('DEMON_ATTACK_CONFIRMED', facts)
   const isSameAttack = spent === ownAttack.spentBefore && damage === ownAttack.damageBefore
-  if (isSameAttack && amount === keys.before) return unchanged('DEMON_UNCHANGED', facts)
-  return contradictory('DEMON_EFFECT_CONTRADICTORY', facts, isSameAttack && amount > keys.before)
+  const isUntouched = isSameAttack && amount >= keys.before
+  if (expected.revision !== undefined && row.Revision !== expected.revision)
+    return contradictory('DEMON_REVISION_CHANGED', { ...facts, revision: row.Revision }, isUntouched)
+  if (isUntouched && amount === keys.before) return unchanged('DEMON_UNCHANGED', facts)
+  return contradictory('DEMON_EFFECT_CONTRADICTORY', facts, isUntouched)
 }
 
 /** A claim makes the count of difficulties with chests fall. */

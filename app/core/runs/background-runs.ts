@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/shape.ts'
 import { isValidated } from '../../shared/snapshot/reading.ts'
 import type { DoomTowerBackground, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
-import { readOnce } from './read-once.ts'
+import { findLine, readOnce } from './read-once.ts'
 
 type Runs = readonly Readonly<ActionRun>[]
 
@@ -66,7 +66,7 @@ export function liveClientContradictsHandoff(
 export const pickupReport = readOnce(output => ({
   /** A battle still goes on. */
   isDeferred: output.includes('multibattle-rewards: deferred'),
-  isIdle: /^multibattle-rewards: idle\/no-op\b/m.test(output),
+  isIdle: findLine(output, 'idle/no-op', /^multibattle-rewards: idle\/no-op\b/m) !== null,
 }))
 
 /** The engine found nothing left to collect, whichever action had begun it. */
@@ -105,8 +105,10 @@ function startOf(run: Readonly<ActionRun>): Start | null {
   return line && { action, ...line }
 }
 
+const handoffForm = /^[\w-]+: background handed off run=(\S+) stage=(\d+)(.*)$/m
+
 const handoffLine = readOnce(output => {
-  const [, runId, stage, rest] = /^[\w-]+: background handed off run=(\S+) stage=(\d+)(.*)$/m.exec(output) ?? []
+  const [, runId, stage, rest] = findLine(output, ': background handed off run=', handoffForm) ?? []
   return runId ? { runId, stageId: Number(stage), refillArmed: rest?.endsWith(' refill=armed') === true } : null
 })
 

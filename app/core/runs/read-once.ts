@@ -13,3 +13,8 @@ export function readOnce<T>(read: (output: string) => T): (run: Printed) => T {
     return answer
   }
 }
+
+/** The first line of a form. Whether a text contains a piece of it shows much faster than the form itself. */
+export function findLine(output: string, piece: string, form: RegExp): RegExpExecArray | null {
+  return output.includes(piece) ? form.exec(output) : null
+}

@@ -1,0 +1,144 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { BACKGROUND_STARTS } from '../../shared/actions.ts'
+import { ACTIVE_BATTLE_VIEWS } from '../../shared/navigation-views.ts'
+import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
+import { showsView } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { instantOf } from '../../shared/time.ts'
+import { liveClientContradictsHandoff, resolutionsOf } from '../runs/background-runs.ts'
+import type { OperationRecord } from '../runs/operation-record.ts'
+import { TERMINAL_VERDICTS } from '../runs/verdicts.ts'
+import { redirectedArenaOperation } from './effects.ts'
+import type { EvidenceContext } from './evidence-context.ts'
+import {
+  type GameReports,
+  gameReports,
+  ironTwinsPickup,
+  operationReportAbsent,
+  pendingBackgroundLeg,
+  repeatReport,
+  showsBattleOrResult,
+} from './game-reports.ts'
+import { grimForestTargetFromOutput, grimForestTargetKey, isRecovered } from './grim-forest-target.ts'
+import { operationDispatchOutcome, runStoppedByOperator } from './run-evidence.ts'
+
+type Run = Readonly<ActionRun>
+
+/** What is known of an account when its open questions are looked at again. */
+export interface AccountFacts {
+  accountId: number
+  /** In the order in which they were reserved. */
+  operations: readonly OperationRecord[]
+  snapshot: SnapshotEnvelope | null
+  /** Oldest first; those of other accounts do not matter. Rows that did not change are best the same objects. */
+  runs: readonly Run[]
+  /** Those of the present activation. */
+  sessionRuns: readonly Run[]
+  /** A process of the engine that worked for the account or its client is still to end. */
+  hasProcess: boolean
+  arenaHistory: readonly ClassicArenaHistoryRow[]
+  /** Names the present activation. */
+  botSession: string
+  now: string
+}
+
+/** The same, with what all its operations are judged by found out once. */
+export interface Scene extends AccountFacts {
+  open: OperationRecord[]
+  reports: GameReports
+  runsByOperation: Map<string | undefined, Run>
+  /** Nothing that was begun earlier can still change the game. */
+  isQuiet: boolean
+}
+
+/** The game and the engine may take this long to show what a run did. */
+const SETTLING_MS = 5 * 60_000
+
+export function sceneOf(facts: AccountFacts): Scene {
+  const { accountId, operations, snapshot, runs, arenaHistory, hasProcess } = facts
+  const reports = gameReports(accountId, snapshot, runs)
+  const { state, handoff } = reports
+  const isCollected = !handoff || liveClientContradictsHandoff(handoff, snapshot, runs, accountId)
+  const isIdle = state !== null && !showsBattleOrResult(state)
+  const runsByOperation = new Map(runs.map(run => [run.operationId, run]))
+  const open = operations.filter(
+    ({ status, operationId }) =>
+      !TERMINAL_VERDICTS.has(status) && runsByOperation.get(operationId)?.status !== 'running',
+  )
+  const since = (open[0]?.createdAt ?? facts.now).slice(0, 19)
+  return {
+    ...facts,
+    open,
+    // The history is long, and texts compare faster than instants.
+    arenaHistory: arenaHistory.filter(row => (row.finishedAt ?? row.startedAt) >= since),
+    reports,
+    runsByOperation,
+    isQuiet: isIdle && isCollected && !hasProcess && !pendingBackgroundLeg(state.Account?.DoomTower.Background),
+  }
+}
+
+/** The operation as its run turned out to aim, and all that is known of it beside the sample. */
+export function evidenceFor(reserved: OperationRecord, scene: Scene): [OperationRecord, EvidenceContext] {
+  const { reports, arenaHistory, botSession, now } = scene
+  const run = scene.runsByOperation.get(reserved.operationId)
+  const operation = aimedOperation(reserved, run, scene)
+  const { action } = operation
+  const context: EvidenceContext = {
+    now,
+    holdSession: botSession,
+    arenaHistory,
+    dispatchOutcome: run && operationDispatchOutcome(operation, run),
+    provablyUnsubmitted: run?.provablyUnsubmitted,
+    reportAbsent: operationReportAbsent(operation, reports),
+    pickup: action === 'iron-twins' ? ironTwinsPickup(operation, reports) : null,
+    repeats: action === 'doom-tower-silver' ? repeatReport(operation, reports) : null,
+    isOver: isOver(operation, run, scene),
+  }
+  return [
+    operation,
+    action === 'grim-forest-daily' ? { ...context, ...forestEvidence(operation, run, scene) } : context,
+  ]
+}
+
+function aimedOperation(operation: OperationRecord, run: Run | undefined, scene: Scene): OperationRecord {
+  const { action, accountId, createdAt, target } = operation
+  if (action === 'classic-arena-farm') {
+    const next = scene.operations.find(other => other.action === action && other.createdAt > createdAt)
+    return redirectedArenaOperation(operation, scene.arenaHistory, run?.finishedAt ?? null, next?.createdAt)
+  }
+  const step = run && action === 'grim-forest-daily' ? grimForestTargetFromOutput(run) : null
+  if (step?.account !== accountId) return operation
+  return { ...operation, target: { ...target, key: grimForestTargetKey(step) } }
+}
+
+function forestEvidence(operation: OperationRecord, run: Run | undefined, scene: Scene): Partial<EvidenceContext> {
+  const { reports, snapshot, runs, hasProcess, botSession } = scene
+  const { state } = reports
+  const foregroundIdle = state !== null && !showsView(state, ACTIVE_BATTLE_VIEWS)
+  const forestTarget = run && grimForestTargetFromOutput(run)
+  if (run && forestTarget) {
+    const hasRecovered = snapshot !== null && isRecovered(operation, run, runs, snapshot.captured_utc)
+    return { foregroundIdle, forestTarget, ...(hasRecovered && { dispatchOutcome: 'verified' }) }
+  }
+  if (hasProcess) return { foregroundIdle }
+  const mayCostNothing =
+    operation.expected.resource?.allowZeroDebit && !(run && operationDispatchOutcome(operation, run))
+  return {
+    foregroundIdle,
+    stoppedAt: run?.finishedAt,
+    operatorStopped: run && runStoppedByOperator(run),
+    // Such a step of an earlier activation is given up.
+    ...(mayCostNothing && { botSession }),
+  }
+}
+
+/** Whether all that the operation began has ended, long enough ago for any sample to show it. */
+function isOver(operation: OperationRecord, run: Run | undefined, { isQuiet, snapshot, reports }: Scene): boolean {
+  const { action, runId, submittedAt, createdAt } = operation
+  const isSlotUnread = BACKGROUND_STARTS.has(action) && snapshot?.state.Account?.DoomTower.Error !== null
+  if (!isQuiet || isSlotUnread) return false
+  const collection =
+    runId && reports.pickups.findLast(other => resolutionsOf(other).some(frame => frame.runId === runId))
+  const end = (collection || run)?.finishedAt ?? submittedAt ?? createdAt
+  return instantOf(snapshot?.captured_utc) >= instantOf(end) + SETTLING_MS
+}

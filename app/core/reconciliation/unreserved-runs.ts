@@ -1,0 +1,77 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
+import { isQuestComplete } from '../../shared/quests/quest-completion.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { instantOf, utcDay } from '../../shared/time.ts'
+import type { HoldRow } from '../runs/operation-hold-scope.ts'
+import type { AccountFacts } from './account-pass.ts'
+
+type Release = (run: Readonly<ActionRun>, snapshot: SnapshotEnvelope) => boolean
+
+const always = () => true
+
+/**
+ * When an uncertain run of an action that reserves nothing holds its action no longer. Actions without a row are held
+ * until their account is stopped and started again.
+ */
+const releases: Partial<Record<ActionName, Release>> = {
+  // These keep books of their own.
+  'live-arena-match': always,
+  'market-shards': always,
+  // It only looks.
+  'doom-tower-reconcile': always,
+  // Their next visit settles the last one.
+  'cursed-city-daily': wasSeenSince,
+  'faction-wars-daily': wasSeenSince,
+  'dungeon-replay': wasSeenSince,
+  'forge-craft': wasSeenSince,
+  'gear-ascension': hasQuestMoved,
+  'glyph-apply': hasQuestMoved,
+}
+
+/** What uncertain runs withhold that have no operation to be judged by. */
+export function holdsWithoutOperation({ accountId, sessionRuns, snapshot }: AccountFacts): HoldRow[] {
+  const holding = sessionRuns.filter(run => {
+    const isOpen = run.accountId === accountId && run.status === 'uncertain' && run.operationId === undefined
+    return isOpen && !(snapshot && releases[run.action]?.(run, snapshot))
+  })
+  return [...new Map(holding.map(run => [run.action, run])).values()].map(holdRow)
+}
+
+function wasSeenSince({ finishedAt }: Readonly<ActionRun>, { captured_utc }: SnapshotEnvelope): boolean {
+  return instantOf(captured_utc) > instantOf(finishedAt)
+}
+
+/** The run's quest has counted since it was chosen, or its day is over. */
+function hasQuestMoved({ targetKey = '', finishedAt }: Readonly<ActionRun>, snapshot: SnapshotEnvelope): boolean {
+  const { captured_utc, state } = snapshot
+  if (captured_utc.slice(0, 10) > utcDay(instantOf(finishedAt))) return true
+  const [, id, count = 0] = /^quest:(\d+)(?::(\d+))?$/.exec(targetKey) ?? []
+  const quest = state.Quests?.Quests.find(({ QuestId }) => QuestId === Number(id))
+  const counted = quest?.Objectives[0]?.CountCollected ?? 0
+  return quest !== undefined && (isQuestComplete(quest) || counted > Number(count))
+}
+
+function holdRow({ action, accountId, finishedAt }: Readonly<ActionRun>): HoldRow {
+  const id = `legacy:${action}:${finishedAt ?? 'unknown'}`
+  const reason = 'LEGACY_OR_MISSING_BASELINE'
+  return {
+    id,
+    accountId,
+    pid: null,
+    sessionId: '',
+    action,
+    status: 'uncertain',
+    startedAt: null,
+    finishedAt,
+    output: `unknown: ${reason}`,
+    exitCode: null,
+    targetKey: null,
+    targetStageId: null,
+    targetOpponentId: null,
+    operationId: id,
+    verdict: 'unknown',
+    reason,
+    readAfter: null,
+  }
+}
