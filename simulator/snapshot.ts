@@ -13,10 +13,11 @@ import {
 import { lastMidnight, nextMidnight, utcDay } from '../app/shared/time.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
 import { type ArenaPage, FREE_REFRESH_EVERY } from './game/arena.ts'
-import { HOUR, stamp } from './game/clock.ts'
+import { stamp } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
 import type { Client } from './game/game.ts'
+import { readLobby, readMatch } from './game/live-arena.ts'
 import { marketStock } from './game/market.ts'
 import { balance } from './game/stock.ts'
 
@@ -143,31 +144,10 @@ function readArena(account: Account, screens: readonly string[], now: number): S
     DraftError: null,
     Finish: null,
     FinishError: null,
-    LiveLobby: lobbyOpen ? readLobby(now) : null,
-    LiveLobbyError: lobbyOpen ? null : 'Live Arena lobby is not open.',
-    LiveMatch: null,
+    LiveLobby: lobbyOpen ? readLobby(account, now) : null,
+    LiveLobbyError: null,
+    LiveMatch: readMatch(account),
     LiveMatchError: null,
-  }
-}
-
-/** Ranked matches open and close every four hours. */
-const LIVE_ARENA_WINDOW = 4 * HOUR
-
-function readLobby(now: number): NonNullable<SnapshotArena['LiveLobby']> {
-  const window = Math.floor(now / LIVE_ARENA_WINDOW)
-  return {
-    LeagueId: 12,
-    HasSchedule: true,
-    WindowOpen: window % 2 === 0,
-    ScheduleChangesAtUtc: stamp((window + 1) * LIVE_ARENA_WINDOW),
-    BattleButtonState: 1,
-    BattleButtonEnabled: window % 2 === 0,
-    TokenPrice: 1,
-    TestRunActive: false,
-    MatchmakingInProgress: false,
-    MatchmakingRevision: 0,
-    Rewards: [],
-    DailyProgress: { Battles: 0, Victories: 0, RefillTaken: false },
   }
 }
 

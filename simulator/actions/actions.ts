@@ -5,6 +5,7 @@ import { fightDemonLord, visitDemonLord } from './demon-lord-runs.ts'
 import { climb, enterSecretRoom, reconcileTower, repeatBoss } from './doom-tower-runs.ts'
 import { craft } from './forge-crafts.ts'
 import { stepInForest } from './grim-forest-steps.ts'
+import { stepInLiveArena } from './live-arena-steps.ts'
 import { applyGlyph, ascendGear, summonChampions, upgradeArtifacts, upgradeInTavern } from './quest-work.ts'
 import {
   claimQuest,
@@ -15,7 +16,7 @@ import {
   collectShopRewards,
   collectWeekly,
 } from './rewards.ts'
-import type { Run } from './run.ts'
+import { NothingDone, type Run } from './run.ts'
 import { returnToBastion } from './screens.ts'
 import { advanceInCity, fightInCrypts, replayDungeon } from './stage-battles.ts'
 import { buyShards, sellNewGear } from './trade.ts'
@@ -31,7 +32,7 @@ type Action<A extends ActionName> = A extends keyof ActionResults
 type Reporting<A extends keyof ActionResults> = (run: Run) => Promise<ActionResults[A] | undefined>
 
 /** What each action does in the game. */
-export const actions: { [A in ActionName]?: Action<A> } = {
+export const actions: { [A in ActionName]: Action<A> } = {
   'campaign-daily': playCampaign,
   'iron-twins': raidFortress,
   'iron-twins-finish': collectBattles,
@@ -48,6 +49,7 @@ export const actions: { [A in ActionName]?: Action<A> } = {
 
   'classic-arena-farm': farmClassicArena,
   'tag-arena-farm': farmTagArena,
+  'live-arena-match': stepInLiveArena,
 
   'grim-forest-daily': stepInForest,
   'cursed-city-daily': advanceInCity,
@@ -73,6 +75,13 @@ export const actions: { [A in ActionName]?: Action<A> } = {
   'classic-arena-weekly': collectWeekly('classic'),
   'tag-arena-weekly': collectWeekly('tag'),
 
+  'weekly-clan-boss': refuseClanBoss,
+
   'close-offers': returnToBastion,
   'return-bastion': returnToBastion,
+}
+
+/** Nobody has taught the engine Hydra and Chimera. */
+async function refuseClanBoss(): Promise<void> {
+  throw new NothingDone('WEEKLY_CLAN_BOSS_DISABLED', 'Hydra and Chimera are fought by hand.')
 }

@@ -1,4 +1,4 @@
-import type { ActionName } from '../../app/shared/actions.ts'
+import { ACTIONS, type ActionName } from '../../app/shared/actions.ts'
 import { liveArenaStep } from '../../app/shared/live-arena-step.ts'
 import { classicArenaPolicy } from '../../app/shared/settings/classic-arena.ts'
 import { glyphPolicy } from '../../app/shared/settings/daily-policy.ts'
@@ -14,7 +14,6 @@ import {
   oneOf,
   optional,
   record,
-  type Shape,
   string,
   textOf,
 } from '../../app/shared/shape.ts'
@@ -26,7 +25,7 @@ const engineRequest = record({
   version: integerIn(1, 7),
   pid: id,
   accountId: id,
-  action: string as Shape<ActionName>,
+  action: oneOf(...ACTIONS),
   allowEnergyReward: optional(boolean),
   allowRefillReward: optional(boolean),
   arenaPolicy: optional(classicArenaPolicy),

@@ -3,7 +3,7 @@ import { type Account, copyAccount } from '../game/account.ts'
 import type { Game } from '../game/game.ts'
 import type { ActionFault } from '../scenario.ts'
 import { actions } from './actions.ts'
-import { type ActionFailure, NothingDone, Run, type RunFacts } from './run.ts'
+import { type ActionFailure, Run, type RunFacts } from './run.ts'
 
 /** How a run ended. */
 export interface Report {
@@ -37,9 +37,7 @@ async function play(facts: RunFacts, fault: ActionFault): Promise<Omit<Report, '
   const { account, settle } = actorOf(facts.game, facts.account, fault)
   const run = new Run({ ...facts, account })
   try {
-    const act = actions[action]
-    if (!act) throw new NothingDone('ACTION_UNKNOWN', `The simulated game has no ${action}.`)
-    const result = await act(run)
+    const result = await actions[action](run)
     return { exit: 0, ...(result && { outcome: frame('outcome', { action: run.outcomeName, result }) }) }
   } catch (error) {
     const { code = 'ACTION_FAILED', exit = 1, message } = error as ActionFailure

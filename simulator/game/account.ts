@@ -10,6 +10,7 @@ import { Chance } from './chance.ts'
 import { DAY, MINUTE, SECOND, stamp } from './clock.ts'
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
 import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
+import { createLiveArena, followMatch, type LiveArena } from './live-arena.ts'
 import { openQuests } from './quests.ts'
 import { fillStock, Stock } from './stock.ts'
 
@@ -36,6 +37,7 @@ export interface Account {
   arenas: Record<'classic' | 'tag', ArenaPage>
   inbox: ArenaInboxItem[]
   playtimeCollected: number
+  liveArena: LiveArena
   demonLord: DemonLord
   doomTower: DoomTower
   /** What the game fights by itself, until its rewards are collected. */
@@ -95,6 +97,7 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
       tag: { opponents: createOpponents(chance, 3), refreshedAt: 0 },
     },
     inbox: [],
+    liveArena: createLiveArena(),
     playtimeCollected: 0,
     demonLord: { ...createDemonLord(now), unclaimed: chance.happens(0.5) ? [5, 4] : [] },
     doomTower: createDoomTower(now),
@@ -142,6 +145,7 @@ export function liveUntil(account: Account, now: number): void {
   if (rotationOf(now) !== account.doomTower.rotation) account.doomTower = createDoomTower(now)
   account.inbox = account.inbox.filter(item => Date.parse(item.ExpiresUtc) > now)
   fightOn(account, now)
+  followMatch(account, now)
   if (account.isLively) play(account, now)
   account.livedUntil = now
 }
@@ -158,6 +162,7 @@ function beginDay(account: Account, midnight: number): void {
   account.quests = openQuests(account.quests, midnight)
   account.playtimeCollected = 0
   account.gifts = { loyalty: true, shop: 2 }
+  Object.assign(account.liveArena, { battles: 0, victories: 0, refillTaken: false, rewards: [] })
   if (new Date(midnight).getUTCDay() === 1) account.weeklyRewards = { classic: 1, tag: chance.between(20, 90) }
   account.inbox.push({
     ItemId: midnight / DAY,

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ActionFault, Departure, Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
 import { stamp } from './clock.ts'
+import { screensOf } from './live-arena.ts'
 
 /** One game process. */
 export interface Client {
@@ -72,6 +73,8 @@ export class Game {
       client.screens = client.upcoming.screens
       client.upcoming = null
     }
+    // A match in the Live Arena has the game to itself.
+    client.screens = (client.account && screensOf(client.account.liveArena)) ?? client.screens
     return client.hasEnded ? null : client
   }
 
