@@ -41,10 +41,50 @@ suite('The window', { concurrency: 4 }, () => {
     await assertFocused(page.getByRole('tab', { name: 'Vale', selected: true }))
   })
 
-  test('Without a client the window says what to do', async t => {
-    const { page } = await open(t, {}, new PlayedCore([]))
+  test('Without a client the window says what to do, but not before it knows', async t => {
+    const core = new PlayedCore([])
+    const answer = core.answers.getObservationSnapshot
+    core.answers.getObservationSnapshot = () => new Promise(() => {})
+    const { page } = await open(t, {}, core)
+    await page.getByText('waiting for the first workspace mirror…').waitFor()
+    assert.equal(await page.getByText('No Raid clients detected').count(), 0)
+    if (answer) core.answers.getObservationSnapshot = answer
+    await page.reload()
     await page.getByRole('heading', { name: 'No Raid clients detected' }).waitFor()
     assert.equal(await page.getByRole('main').getByRole('listitem').count(), 3)
+  })
+
+  test('A double click in the rail only chooses, also where the chosen card has opened below the pointer', async t => {
+    const { page, button } = await open(t, { width: 1080 }, new PlayedCore(sampleClients(7)))
+    const card = page.locator('.account-card').nth(3)
+    const box = await card.boundingBox()
+    assert.ok(box)
+    await page.mouse.dblclick(box.x + box.width * 0.4, box.y + box.height * 0.85)
+    await card.and(page.locator('[data-selected]')).waitFor()
+    assert.equal(await button('Close Daily overview').isVisible(), false)
+  })
+
+  test('A press in passing chooses an account of a long rail; one after a rest is for the control', async t => {
+    const { page, button } = await open(t, {}, new PlayedCore(sampleClients(12)))
+    const card = (index: number) => page.locator('.account-card').nth(index)
+    const settings = (index: number) => card(index).getByRole('button', { name: /^Account Settings/ })
+    const box = await settings(6).boundingBox()
+    assert.ok(box)
+    await page.mouse.click(box.x + box.width / 2, box.y + box.height / 2)
+    await card(6).and(page.locator('[data-selected]')).waitFor()
+    assert.equal(await button('Close Account Settings').count(), 0)
+    await card(8).hover()
+    await settings(8).click()
+    await button('Close Account Settings').waitFor()
+  })
+
+  test('The keyboard passes the controls of the chosen account only', async t => {
+    const { page, button } = await open(t)
+    await page.getByRole('tab', { name: 'Aster' }).focus()
+    for (const control of ['Daily overview for Aster', 'Account Settings for Aster', 'Run order keyboard shortcuts']) {
+      await page.keyboard.press('Tab')
+      await assertFocused(button(control))
+    }
   })
 
   test('In a narrow window the overview lies over the centre; Escape closes it and the focus returns', async t => {
@@ -98,9 +138,14 @@ suite('The window', { concurrency: 4 }, () => {
     const [first, ...others] = sampleClients()
     const failure = { ok: false as const, code: 'ENGINE_TIMEOUT', message: 'The engine did not answer.' }
     if (first) core.change([{ ...first, result: failure }, ...others])
+    const row = await button('02 Demon Lord').boundingBox()
     await page.getByText('ENGINE_TIMEOUT: The engine did not answer.').first().waitFor()
     assert.ok(await element?.isVisible(), 'the very same editor is still there')
     assert.equal(await page.getByRole('tab', { name: 'Aster' }).count(), 1)
+    assert.deepEqual(await button('02 Demon Lord').boundingBox(), row, 'no row moves away from the pointer')
+    await page.getByTitle('Energy: 184 (stale)').waitFor()
+    core.change(others)
+    await editor.waitFor({ state: 'detached' })
   })
 
   test('A panel that fails leaves the rest of the window standing and can be tried again', async t => {
@@ -181,7 +226,8 @@ suite('The window', { concurrency: 4 }, () => {
     core.answers.setMiniMode = () => null
     await button('Mini mode').click()
     await button('Full workspace').waitFor()
-    assert.equal(await page.getByRole('main').count(), 0)
+    await page.getByRole('main').getByRole('heading', { name: 'Fleet accounts' }).waitFor()
+    assert.equal(await button(/Demon Lord/).count(), 0)
     await button('Account Settings for Rowan').click()
     await assertFocused(button('Close Account Settings'))
     assert.deepEqual(

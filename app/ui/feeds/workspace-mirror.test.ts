@@ -29,14 +29,14 @@ test('A client stays the same object until something about it changes, and so do
   assert.equal(first?.events, before.clients[0]?.events)
 })
 
-const successors: { name: string; next: ObservedClientView; accountId: number | undefined; shown: string }[] = [
-  { name: 'a failed read forgets nothing', next: client(1, FAILED), accountId: 10, shown: 'Account 10' },
-  { name: 'another account takes over', next: client(1, read(11)), accountId: 11, shown: 'Account 11' },
-  { name: 'another session starts unknown', next: client(1, FAILED, 'next'), accountId: undefined, shown: 'Raid 1' },
+const successors: { name: string; next: ObservedClientView; known: [number?, string?, number?] }[] = [
+  { name: 'a failed read forgets nothing', next: client(1, FAILED), known: [10, 'Account 10', 5] },
+  { name: 'another account takes over', next: client(1, read(11)), known: [11, 'Account 11', 5] },
+  { name: 'another session starts unknown', next: client(1, FAILED, 'next'), known: [undefined, 'Raid 1', undefined] },
 ]
-for (const { name, next, accountId, shown } of successors)
+for (const { name, next, known } of successors)
   test(`Whose client it is: ${name}`, () => {
     const before = renewWorkspace(null, workspace(client(1, read(10))))
     const [after] = renewWorkspace(before, workspace(next)).clients
-    assert.deepEqual([after?.identity?.accountId, after?.name], [accountId, shown])
+    assert.deepEqual([after?.identity?.accountId, after?.name, after?.stocks?.Silver], known)
   })

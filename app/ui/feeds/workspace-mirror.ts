@@ -5,18 +5,23 @@ import type {
   WorkspaceSnapshot,
 } from '../../shared/observation.ts'
 import { accountOf } from '../../shared/snapshot/reading.ts'
+import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { clientDisplayName } from '../words/client-status.ts'
 import { keepEqual } from './keep-equal.ts'
 import { useVersioned } from './versioned.ts'
 
+/** What an account can always spend */
+export type Stocks = Pick<SnapshotAccount, 'Energy' | 'Silver' | 'Gems'>
+
 /**
- * A client as the window knows it. Its account and its name stay when a read fails: only another account, or another
- * session, takes their place.
+ * A client as the window knows it. Its account, its name and its stocks stay when a read fails: only another account,
+ * or another session, takes their place.
  */
 export interface Client extends ObservedClientView {
   /** Null until the session has shown an account. */
   identity: AccountIdentity | null
   name: string
+  stocks: Stocks | null
 }
 
 export interface Workspace extends ObservationWorkspace {
@@ -48,11 +53,15 @@ export function renewWorkspace(old: Workspace | null, reply: ObservationWorkspac
 }
 
 function withAccount(client: ObservedClientView, known: Client | undefined): Client {
+  const { pid, sessionId } = client
   const account = accountOf(client.result)
   if (account) {
-    const { pid, sessionId } = client
-    return { ...client, identity: { pid, sessionId, accountId: account.AccountId }, name: clientDisplayName(client) }
+    const { AccountId: accountId, Energy, Silver, Gems } = account
+    const stocks = { Energy, Silver, Gems }
+    return { ...client, identity: { pid, sessionId, accountId }, name: clientDisplayName(client), stocks }
   }
-  const { identity, name } = known?.sessionId === client.sessionId ? known : { identity: null, name: null }
-  return { ...client, identity, name: name ?? clientDisplayName(client) }
+  if (known?.sessionId !== sessionId)
+    return { ...client, identity: null, name: clientDisplayName(client), stocks: null }
+  const { identity, name, stocks } = known
+  return { ...client, identity, name, stocks }
 }

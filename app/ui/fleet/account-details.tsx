@@ -9,13 +9,14 @@ interface AccountPortraitProps {
   profile: AccountProfileView
   /** The popover with the account’s details */
   detailsId: string
+  tabIndex?: number
 }
 
 /**
  * The picture opens the details from the keyboard and with the right button. The left button is for choosing the
  * account and must not open anything by accident.
  */
-export function AccountPortrait({ profile, detailsId }: AccountPortraitProps) {
+export function AccountPortrait({ profile, detailsId, tabIndex }: AccountPortraitProps) {
   const { displayName, avatar } = profile
   const bust: ReactNode = <Icon name="bust" />
   return (
@@ -23,6 +24,7 @@ export function AccountPortrait({ profile, detailsId }: AccountPortraitProps) {
       type="button"
       className="details-opener"
       aria-label={`Account details for ${displayName}`}
+      tabIndex={tabIndex}
       popoverTarget={detailsId}
       onClick={event => event.detail > 0 && event.preventDefault()}
       onContextMenu={openDetails}

@@ -30,11 +30,14 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
   const { pid, identity } = client
   const profile = useAccountProfile(client, demo)
   const status = useTimed(now => describeClientStatus(client, now).label)
-  const stale = useTimed(now => describeClientStatus(client, now).stale)
+  const old = useTimed(now => describeClientStatus(client, now).stale)
+  const stale = old || !accountOf(client.result)
   const fault = clientFault(client)
   const work = fault === null ? status : 'Game status unavailable'
   const state = fault === null ? 'idle' : 'error'
   const name = profile.displayName
+  // With twenty accounts, nobody wants to pass all their controls: those of the chosen one are on the way.
+  const tabIndex = mini || selected ? undefined : -1
   const detailsId = `fleet-account-details-${pid}`
 
   function chooseFromBody(event: MouseEvent) {
@@ -53,7 +56,7 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
       onClick={mini ? undefined : chooseFromBody}
       portrait={
         <>
-          <AccountPortrait profile={profile} detailsId={detailsId} />
+          <AccountPortrait profile={profile} detailsId={detailsId} tabIndex={tabIndex} />
           <AccountDetails id={detailsId} profile={profile} accountId={identity?.accountId} />
         </>
       }
@@ -86,11 +89,12 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
           {work}
         </span>
       }
-      stocks={<AccountStocks account={accountOf(client.result)} stale={stale} />}
+      stocks={<AccountStocks stocks={client.stocks} stale={stale} />}
       controls={
         <>
           {!mini && (
             <Button
+              tabIndex={tabIndex}
               icon="sheet"
               aria-label={`Daily overview for ${name}`}
               title={`Open daily overview for ${name}`}
@@ -100,6 +104,7 @@ export const ClientCard = memo(function ClientCard(props: ClientCardProps) {
             </Button>
           )}
           <Button
+            tabIndex={tabIndex}
             icon="cog"
             aria-label={`Account Settings for ${name}`}
             title={`Open account settings for ${name}`}

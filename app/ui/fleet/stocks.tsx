@@ -1,4 +1,4 @@
-import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
+import type { Stocks } from '../feeds/workspace-mirror.ts'
 import type { IconName } from '../look/icons.ts'
 import { CardStock } from '../pieces/account-card.tsx'
 import { formatCount, formatMillions } from '../words/figures.ts'
@@ -10,12 +10,12 @@ const STOCKS = [
   { label: 'Energy', member: 'Energy', icon: 'energy' },
   { label: 'Silver', member: 'Silver', icon: 'silver' },
   { label: 'Gems', member: 'Gems', icon: 'gem' },
-] as const satisfies { label: string; member: keyof SnapshotAccount; icon: IconName }[]
+] as const satisfies { label: string; member: keyof Stocks; icon: IconName }[]
 
-/** What the account can spend. */
-export function AccountStocks({ account, stale }: { account: SnapshotAccount | null; stale: boolean }) {
+/** What the account can spend, as it was last read. */
+export function AccountStocks({ stocks, stale }: { stocks: Stocks | null; stale: boolean }) {
   return STOCKS.map(({ label, member, icon }) => {
-    const amount = account?.[member] ?? null
+    const amount = stocks?.[member] ?? null
     const capped = member === 'Energy' && amount !== null && amount >= ENERGY_CAP
     const age = stale && amount !== null ? ' (stale)' : ''
     const title = `${label}: ${amount === null ? 'Unknown' : formatCount(amount)}${age}`

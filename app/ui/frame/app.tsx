@@ -146,7 +146,7 @@ function SettingsButton({ open, go }: { open: boolean; go: Go }) {
 /** The operator’s choice, as long as the client is there; else the first one. */
 function useChosenClient(clients: Client[] | undefined, pid: number | null, move: (move: Move) => void): Client | null {
   const chosen = clients?.find(client => client.pid === pid) ?? clients?.[0] ?? null
-  if (chosen?.pid !== (pid ?? undefined)) move({ to: 'client', pid: chosen?.pid ?? null })
+  if (chosen?.pid !== (pid ?? undefined)) move({ to: 'next-client', pid: chosen?.pid ?? null })
   return chosen
 }
 

@@ -62,7 +62,7 @@ function ClientTroubles({ client }: { client: ObservedClientView }) {
   const { phase, error, result } = client
   const failure = result?.ok === false ? result : null
   return (
-    <>
+    <div className="client-troubles">
       {error && <Fault {...error} />}
       {failure && phase === 'attached' && <Fault {...failure} />}
       {failure && phase !== 'attached' && (
@@ -70,7 +70,7 @@ function ClientTroubles({ client }: { client: ObservedClientView }) {
           transient poll leg while phase is "{phase}": {failure.code} — the next scheduled tick re-polls
         </Note>
       )}
-    </>
+    </div>
   )
 }
 

@@ -71,7 +71,12 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
       data-pane={offersPane ? rightPane.kind : undefined}
       data-overlay={overlay || undefined}
     >
-      <section className="rail scrolls" aria-label={mini ? 'Fleet accounts' : 'Fleet accounts and navigation'}>
+      <section
+        className="rail scrolls"
+        role={mini ? 'main' : undefined}
+        aria-label={mini ? 'Fleet accounts' : 'Fleet accounts and navigation'}
+      >
+        {mini && <h1 className="spoken">Fleet accounts</h1>}
         {rail}
       </section>
       {!mini && (

@@ -18,18 +18,26 @@ function canTakeFocus(element: HTMLElement | null | undefined): boolean {
 /** What Escape closes by itself. Inside of `:is` a part that the browser does not know does no harm. */
 const OPEN = ':is(dialog[open], :popover-open, select:open)'
 
-/** Escape is for the pane when nothing else has a use for it. */
+/** Escape is for the pane when nothing else has a use for it: a field that uses it prevents its default. */
 export function useEscape(active: boolean, close: () => void): void {
   const latest = useLatest(close)
   useEffect(() => {
     if (!active) return
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return
-      if (document.querySelector(OPEN)) return
+      const field = document.activeElement
+      if (document.querySelector(OPEN) || isFilledSearch(field)) return
       event.preventDefault()
+      // A field takes what was typed when it is left.
+      if (field instanceof HTMLElement) field.blur()
       latest.current()
     }
     addEventListener('keydown', onKeyDown)
     return () => removeEventListener('keydown', onKeyDown)
   }, [active, latest])
+}
+
+/** Escape empties it. */
+function isFilledSearch(field: Element | null): boolean {
+  return field instanceof HTMLInputElement && field.type === 'search' && field.value !== ''
 }

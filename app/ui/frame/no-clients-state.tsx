@@ -1,4 +1,4 @@
-import { EmptyState } from '../pieces/message.tsx'
+import { EmptyState, Loading } from '../pieces/message.tsx'
 
 const STEPS = [
   'Launch one or more Raid: Shadow Legends clients and wait for the game window to come up.',
@@ -8,12 +8,9 @@ const STEPS = [
 
 /** What to do while no game runs. */
 export function NoClientsState({ waiting }: { waiting: boolean }) {
+  if (waiting) return <Loading>waiting for the first workspace mirror…</Loading>
   return (
-    <EmptyState
-      title="No Raid clients detected"
-      steps={STEPS}
-      note={waiting ? 'waiting for the first workspace mirror…' : undefined}
-    >
+    <EmptyState title="No Raid clients detected" steps={STEPS}>
       <p>
         Tabs appear automatically when the main process's client scan finds running Raid: Shadow Legends clients — there
         is nothing to add by hand.

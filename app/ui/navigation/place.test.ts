@@ -6,6 +6,8 @@ import { type Move, moved, START } from './place.ts'
 const opener = {} as HTMLElement
 const demonLord: Move = { to: 'area', area: 'Demon Lord', opener }
 const forge: Move = { to: 'area', area: 'Forge', opener }
+const settings: Move = { to: 'workspace-settings', opener }
+const left: Move = { to: 'next-client', pid: 2 }
 const team: Move = { to: 'tab', tab: 'team' }
 
 const walks: { name: string; moves: Move[]; view?: string; editor?: string; tab?: string }[] = [
@@ -19,13 +21,19 @@ const walks: { name: string; moves: Move[]; view?: string; editor?: string; tab?
     moves: [{ to: 'view', view: 'resources' }, demonLord, { to: 'account-settings', pid: 1, opener }],
     editor: 'account-settings',
   },
+  { name: 'an editor stays when the operator turns to another account', moves: [demonLord, { to: 'client', pid: 2 }] },
+  {
+    name: 'the settings of the window stay when a client leaves',
+    moves: [settings, left],
+    editor: 'workspace-settings',
+  },
   { name: 'developer views are not for everybody', moves: [demonLord, { to: 'view', view: 'events' }] },
 ]
 
 for (const { name, moves, view = 'run', editor, tab } of walks)
   test(`In the window ${name}`, () => {
     stubPage()
-    const place = moves.reduce(moved, START)
+    const place = moves.reduce(moved, { ...START, pid: 1 })
     const expected = editor ?? (view === 'run' ? 'area' : undefined)
     assert.deepEqual([place.view, place.editor?.kind, place.editor?.tab], [view, expected, tab])
   })

@@ -24,7 +24,9 @@ export type OpenEditor = (
 }
 
 export type Move =
-  | { to: 'client'; pid: number | null }
+  | { to: 'client'; pid: number }
+  /** The chosen client has left, or none was there yet. */
+  | { to: 'next-client'; pid: number | null }
   | { to: 'view'; view: WindowView }
   | { to: 'overview'; pid: number; opener: HTMLElement }
   | { to: 'area'; area: RunOrderArea; opener: HTMLElement | null; tab?: string }
@@ -42,6 +44,11 @@ export function moved(place: Place, move: Move): Place {
   switch (move.to) {
     case 'client':
       return { ...place, pid: move.pid }
+    case 'next-client': {
+      // What was edited for one account is not for the next.
+      const keepsEditor = place.pid === null || place.editor?.kind === 'workspace-settings'
+      return { ...place, pid: move.pid, editor: keepsEditor ? place.editor : null }
+    }
     case 'view':
       if (isDeveloperView(move.view) && !window.api.developerTools) return place
       return { ...place, view: move.view, editor: null }

@@ -1,5 +1,5 @@
 import './account-card.css'
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { type LiveryChoice, liveryStyle } from '../look/heraldry.ts'
 import { Icon } from '../look/icon.tsx'
 import type { IconName } from '../look/icons.ts'
@@ -74,10 +74,19 @@ export function AccountCard({
       {children}
       {measures && <div className="card-measures">{measures}</div>}
       {stocks && <ul className="card-stocks">{stocks}</ul>}
-      <div className="card-controls">{controls}</div>
+      <div className="card-controls" onMouseDownCapture={ignoreSecondClick} onClickCapture={ignoreSecondClick}>
+        {controls}
+      </div>
       {refusal && <Refusal>{refusal}</Refusal>}
     </div>
   )
+}
+
+/** The first click may have chosen the account, and so have moved the controls under the pointer. */
+function ignoreSecondClick(event: MouseEvent) {
+  if (event.detail < 2) return
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 interface CardMeasureProps {

@@ -29,6 +29,9 @@ export function Select<Value extends string | number | null>(props: SelectProps<
         if (chosen) onChange(chosen.value)
       }}
     >
+      <button type="button" tabIndex={-1}>
+        <span className="cut">{flat.find(option => option.value === value)?.label}</span>
+      </button>
       {options.map(option =>
         'options' in option ? (
           <optgroup key={option.label} label={option.label}>

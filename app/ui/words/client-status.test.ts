@@ -38,8 +38,8 @@ for (const [parts, badge] of cases)
     assert.equal(`${tone} ${label}${stale ? ', stale' : ''}`, badge)
   })
 
-test('a client without a name is called by its process id, one with an empty name is not', () => {
+test('a client without a name is called by its process id', () => {
   assert.equal(clientDisplayName(client({ result: failed })), 'Raid 42')
   assert.equal(clientDisplayName(client({ result: validated })), 'Raid 42')
-  assert.equal(clientDisplayName(client({ result: read('', '') })), '')
+  assert.equal(clientDisplayName(client({ result: read('', '') })), 'Raid 42')
 })

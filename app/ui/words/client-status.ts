@@ -47,5 +47,5 @@ export function sampleAgeMs(client: Pick<ObservedClientView, 'sampledAt'>, now: 
 }
 
 export function clientDisplayName(client: Pick<ObservedClientView, 'pid' | 'result'>): string {
-  return accountOf(client.result)?.DisplayName ?? `Raid ${client.pid}`
+  return accountOf(client.result)?.DisplayName || `Raid ${client.pid}`
 }

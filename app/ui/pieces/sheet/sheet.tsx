@@ -93,7 +93,7 @@ export function Sheet() {
       </Specimens>
       <Specimens
         title="Cloths"
-        note="the livery gives the colour, the hall gives the light"
+        note="the livery gives the colour, the candle gives the light"
         pieces="liveryStyle, .cloth, .crest"
       >
         <Cloths />
