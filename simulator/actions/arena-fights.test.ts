@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { resource } from '../../app/shared/resources.ts'
@@ -47,6 +47,16 @@ test('the weakest allowed opponents are fought first, a token each, and each fig
     .split('\n')
     .map(line => JSON.parse(line).result)
   assert.deepEqual(rows, ['pending', fought[0].result, 'pending', fought[1].result])
+})
+
+test('a pause ends the farming between two fights', async () => {
+  const { act, account, world } = playGame(NOW, { [resource.classicToken]: 5 })
+  account().arenas.classic.opponents = board([90_000, 90_000])
+  const folder = join(world.folder, 'CORVA_ACTION_PAUSE_DIRECTORY')
+  mkdirSync(folder)
+  writeFileSync(join(folder, `pause-token-${ACCOUNT}`), '')
+  await act('classic-arena-farm', { arenaPolicy: classicRules, botSession: 'token' })
+  assert.equal(account().stock.amount(resource.classicToken), 4)
 })
 
 test('a page without an eligible opponent is changed when that is free', async () => {

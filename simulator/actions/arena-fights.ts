@@ -80,6 +80,7 @@ export async function farmClassicArena(run: Run): Promise<void> {
     }
     await fightClassic(run, opponent)
     fought++
+    if (run.isPaused) break
   }
   if (fought === 0 && !refill(run, classic, arenaPolicy))
     run.print('Classic Arena: no tokens or eligible inbox refills.')

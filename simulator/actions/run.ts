@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ActionName } from '../../app/shared/actions.ts'
@@ -75,6 +76,12 @@ export class Run {
   /** The token of the bot session that sent the request. */
   get botSession(): string {
     return this.request.botSession ?? this.variable('CORVA_BOT_SESSION') ?? ''
+  }
+
+  /** Whether the player wants the account left alone; an action of many battles then ends between two of them. */
+  get isPaused(): boolean {
+    const folder = this.variable('CORVA_ACTION_PAUSE_DIRECTORY')
+    return folder !== undefined && existsSync(join(folder, `pause-${this.botSession}-${this.account.id}`))
   }
 
   /** A file of the account in a folder that the engine was given; null when it was given none. */

@@ -58,7 +58,7 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
     const frame = report.outcome && JSON.parse(report.outcome.slice(report.outcome.indexOf('|') + 1))
     if (frame?.result)
       assert.equal(faultText(actionRow(frame.action).result ?? assert.fail(), frame.result, action), null)
-    return { exit: report.exit, lines, result: frame?.result, error: frame?.error }
+    return { exit: report.exit, lines, closing: report.outcome, result: frame?.result, error: frame?.error }
   }
 
   return { world, game, client, account, read, readState, act }

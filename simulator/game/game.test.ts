@@ -9,7 +9,7 @@ import { DAY, HOUR, MINUTE, SECOND } from './clock.ts'
 import { Game } from './game.ts'
 
 const TUESDAY_EVENING = Date.UTC(2026, 10, 24, 22)
-const LIVELY = 31_204_417
+const LIVELY = 52_077_381
 const QUIET = 48_310_962
 
 /** The default game at a time and in a scenario that the test moves on. */

@@ -34,6 +34,8 @@ export function fillStock(stock: Stock, chance: Chance, now: number): void {
     const most = growth[type] ? growth[type].cap - 1 : isKey ? 3 : 400
     stock.set(type, chance.between(0, most), now)
   }
+  // Refills lift it far above what comes back by itself.
+  stock.set(resource.energy, chance.between(300, 1500), now)
   stock.set(resource.silver, chance.between(2_000_000, 40_000_000), now)
   stock.set(resource.gem, chance.between(50, 3000), now)
   stock.set(resource.battleTicket, chance.between(200, 20_000), now)

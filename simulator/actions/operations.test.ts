@@ -1,0 +1,104 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { reconcileAccount, reconcileRun } from '../../app/core/reconciliation/action-reconciliation.ts'
+import { operationReservation } from '../../app/core/runs/operation-baselines.ts'
+import type { OperationRecord } from '../../app/core/runs/operation-record.ts'
+import { OutputLines } from '../../app/core/runs/output-lines.ts'
+import { testRun } from '../../app/core/runs/test-runs.ts'
+import type { ActionRun } from '../../app/shared/action-runs.ts'
+import { type ActionName, BACKGROUND_STARTS, OPERATION_ACTIONS } from '../../app/shared/actions.ts'
+import { resource } from '../../app/shared/resources.ts'
+import { classicArenaDefaults } from '../../app/shared/settings/classic-arena.ts'
+import { stamp } from '../game/clock.ts'
+import { readClient } from '../snapshot.ts'
+import type { EngineRequest } from './engine-request.ts'
+import { ACCOUNT, playGame } from './test-play.ts'
+
+const NOON = Date.UTC(2026, 10, 26, 12)
+const SESSION = 'activation'
+const stock = {
+  [resource.energy]: 500,
+  [resource.silver]: 5_000_000,
+  [resource.classicToken]: 3,
+  [resource.tagToken]: 3,
+  [resource.demonLordKey]: 2,
+}
+const facts: Partial<Record<ActionName, Partial<EngineRequest>>> = {
+  'classic-arena-farm': { arenaPolicy: { ...classicArenaDefaults, maxOpponentTeamPower: 900_000, battleLimit: 1 } },
+  'tag-arena-farm': { tagArenaPolicy: { maxOpponentTeamPower: 9_000_000, tokenReserve: 0, stopAfterLoss: false } },
+}
+
+/** The game and the core's books about what it was asked to do. */
+function playWithBooks() {
+  const play = playGame(NOON, stock)
+  play.world.scenario = { ...play.world.scenario, stepMs: 1 }
+  const runs: ActionRun[] = []
+  const look = () => readClient(play.client(), play.world.now)
+
+  async function run(action: ActionName, operation?: OperationRecord): Promise<ActionRun> {
+    play.world.now += 1000
+    const { operationId, target } = operation ?? {}
+    const targetStageId = target?.stageId ?? null
+    const row = testRun({
+      accountId: ACCOUNT,
+      pid: 7,
+      action,
+      operationId,
+      targetStageId,
+      startedAt: stamp(play.world.now),
+    })
+    const lines = new OutputLines(row, operation ? { operation, bindRun: () => {} } : null, () => play.world.now)
+    const { exit, lines: said, closing } = await play.act(action, { ...facts[action], botSession: SESSION })
+    for (const line of [...said, ...(closing ? [closing] : [])])
+      lines.absorb({ from: 'stdout', text: `${line}\n`, line })
+    const outcome = lines.outcome ? { outcome: lines.outcome } : {}
+    Object.assign(row, { status: 'succeeded', exitCode: exit, finishedAt: stamp(play.world.now), ...outcome })
+    assert.equal(exit, 0, row.output)
+    runs.push(row)
+    return row
+  }
+
+  function reserve(action: ActionName): OperationRecord {
+    const request = { pid: 7, sessionId: 'session', accountId: ACCOUNT, action, ...facts[action] }
+    const now = stamp(play.world.now)
+    return {
+      ...operationReservation({ request, snapshot: look(), now: play.world.now, botSession: SESSION }),
+      operationId: action,
+      accountId: ACCOUNT,
+      status: 'submitted',
+      submittedAt: now,
+      finishedAt: null,
+      verdict: null,
+      evidence: null,
+      runId: null,
+      createdAt: now,
+      updatedAt: now,
+    }
+  }
+
+  /** What the core thinks of an operation by now. */
+  function judge(operation: OperationRecord, row: ActionRun): string {
+    const books = { snapshot: look(), botSession: SESSION, arenaHistory: [], now: stamp(play.world.now) }
+    const atEnd = reconcileRun(operation, { run: row, ...books })
+    if (atEnd.verdict !== 'pending-game' || runs.at(-1) === row) return atEnd.verdict
+    const open = { ...operation, status: 'pending-game' as const, runId: row.background?.runId ?? null }
+    const pass = { accountId: ACCOUNT, operations: [open], runs, sessionRuns: runs, hasProcess: false, ...books }
+    return reconcileAccount(pass).patches[0]?.patch.verdict ?? 'open'
+  }
+
+  return { ...play, run, reserve, judge }
+}
+
+for (const action of OPERATION_ACTIONS)
+  test(`the core finds in the game what ${action} was to change`, async () => {
+    const { account, run, reserve, judge } = playWithBooks()
+    account().doomTower.passed[2].floors = 25
+    account().demonLord.unclaimed = []
+    const operation = reserve(action)
+    const row = await run(action, operation)
+    if (BACKGROUND_STARTS.has(action)) {
+      assert.equal(judge(operation, row), 'pending-game')
+      await run('multibattle-rewards')
+    }
+    assert.equal(judge(operation, row), 'confirmed')
+  })
