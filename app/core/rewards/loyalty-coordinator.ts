@@ -1,0 +1,32 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { instantOf, isFreshTime, utcDay } from '../../shared/time.ts'
+import {
+  attemptTime,
+  DEFERRED_REPEAT_MS,
+  idleAccounts,
+  type RewardCheckRequest,
+  type RewardFacts,
+  SETTLED_REPEAT_MS,
+} from './reward-checks.ts'
+
+/** The loyalty reward of the day, for the first account that still lacks it. */
+export function candidateRequest({ clients, runsOf, now }: RewardFacts): RewardCheckRequest | null {
+  const isClosed = (run: Readonly<ActionRun>) =>
+    run.action === 'loyalty-reward' && (isSettledToday(run, now) || isWaiting(run, now))
+  const next = idleAccounts(clients, now).find(({ identity }) => !runsOf(identity.accountId).some(isClosed))
+  return next ? { ...next.identity, action: 'loyalty-reward' } : null
+}
+
+/** A success that says nothing else ends the day, too. */
+function isSettledToday(run: Readonly<ActionRun>, now: number): boolean {
+  return run.status === 'succeeded' && !isDeferred(run) && utcDay(instantOf(run.startedAt)) === utcDay(now)
+}
+
+function isWaiting(run: Readonly<ActionRun>, now: number): boolean {
+  if (run.status === 'succeeded' && !isDeferred(run)) return false
+  return isFreshTime(attemptTime(run), now, run.status === 'uncertain' ? SETTLED_REPEAT_MS : DEFERRED_REPEAT_MS)
+}
+
+function isDeferred({ output }: Readonly<ActionRun>): boolean {
+  return output.includes('loyalty: deferred') && !/loyalty: settled serverDay=\d/.test(output)
+}
