@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { RankedQuest } from '../../shared/live-arena-history.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import { mergeHistory } from './draft-history.ts'
@@ -7,7 +8,7 @@ import { decideLiveArenaStep } from './live-arena-match.ts'
 import type { DayUsage, LiveArenaObservation } from './live-arena-observation.ts'
 import { confirmRankedQuestCredits } from './live-arena-quests.ts'
 import { resultOf } from './match-results.ts'
-import { type DayLedger, emptyDay, isSettled, type LiveArenaRecord, withDay } from './session-record.ts'
+import { type DayLedger, emptyDay, isSettled, type LiveArenaRecord, withDay, withoutOldDays } from './session-record.ts'
 
 export interface AdvanceFacts {
   record: LiveArenaRecord
@@ -91,8 +92,8 @@ function withUsage(ledger: DayLedger | undefined, usage: DayUsage | null | undef
 function playMatch({ record, observation, policy, now }: AdvanceFacts, last: LiveArenaJourney | null): Advance {
   const reply = decideLiveArenaStep({ observation, policy, journey: last, now })
   const { kind, reason, action } = reply
-  if (!reply.journey || reply.journey === last) return { kind, reason, kept: record, next: record }
-  const journey = withHistory(reply.journey, observation)
+  const journey = reply.journey && withHistory(reply.journey, observation)
+  if (!journey || isSameButForTime(journey, last)) return { kind, reason, kept: record, next: record }
   const ready = last?.matchId === null ? leaveLobby(record, journey, observation) : record
   if (!ready) return hold('Awaiting Win Streak popup disappearance on the assigned match', record)
   const next = { ...ready, journey }
@@ -102,6 +103,12 @@ function playMatch({ record, observation, policy, now }: AdvanceFacts, last: Liv
   }
   const counted = kind === 'settled' ? countMatch(next, journey, creditsAt(observation, journey)) : next
   return { kind, reason, kept: counted, next: counted }
+}
+
+/** Most samples of a long wait bring nothing that must outlast the core. */
+function isSameButForTime(journey: LiveArenaJourney, last: LiveArenaJourney | null): boolean {
+  const { observedAtMs, revision } = journey
+  return last !== null && isDeepStrictEqual(journey, { ...last, observedAtMs, revision })
 }
 
 function withHistory(journey: LiveArenaJourney, { matchId, draftHistory }: LiveArenaObservation): LiveArenaJourney {
@@ -145,7 +152,7 @@ function withoutReadback(ledger: DayLedger): DayLedger {
 }
 
 function withSearch(record: LiveArenaRecord, { dayKey }: LiveArenaJourney, usage: DayUsage | null): LiveArenaRecord {
-  return withDay(record, dayKey, withUsage(record.days[dayKey], usage))
+  return withoutOldDays(withDay(record, dayKey, withUsage(record.days[dayKey], usage)))
 }
 
 function creditsAt(observation: LiveArenaObservation, { liveBinding, outcome }: LiveArenaJourney): RankedQuest[] {

@@ -2,9 +2,7 @@ import type { LiveArenaHistoryEntry } from '../../shared/live-arena-history.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { type Advance, type AdvanceFacts, advance } from './journal-advance.ts'
 import type { SessionRecords } from './session-files.ts'
-import { emptyRecord, type LiveArenaRecord } from './session-record.ts'
-
-const MAX_HISTORY = 50
+import { emptyRecord, type LiveArenaRecord, MAX_HISTORY } from './session-record.ts'
 
 /** Answers the very record given when there is nothing to save. */
 type Change = (record: LiveArenaRecord) => LiveArenaRecord

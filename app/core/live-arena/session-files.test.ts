@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
 import type { LiveArenaJourney } from './live-arena-journey.ts'
 import { SessionFiles } from './session-files.ts'
-import { checkedRecord, emptyRecord, type LiveArenaRecord } from './session-record.ts'
+import { checkedRecord, emptyDay, emptyRecord, type LiveArenaRecord, withoutOldDays } from './session-record.ts'
 
 const day = '2026-01-01'
 const journey: LiveArenaJourney = {
@@ -97,4 +97,13 @@ test('an account that is new has a record that can be read, and a match without 
   assert.deepEqual(checkedRecord(sealed(emptyRecord(1)), 1), emptyRecord(1))
   const { results, ...earlier } = ledger
   assert.deepEqual(checkedRecord(sealed({ ...record, days: { [day]: earlier } }), 1), record)
+})
+
+test('only the days of the last fifty matches are kept', () => {
+  const dayOf = (name: string) => ({
+    ...emptyDay,
+    matches: Array.from({ length: 20 }, (_, index) => `${name} ${index}`),
+  })
+  const days = Object.fromEntries(['01', '02', '03', '04', '05'].map(date => [`2026-01-${date}`, dayOf(date)]))
+  assert.deepEqual(Object.keys(withoutOldDays({ ...record, days }).days), ['2026-01-05', '2026-01-04', '2026-01-03'])
 })

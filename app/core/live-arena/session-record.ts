@@ -78,6 +78,21 @@ export function isSettled({ days }: LiveArenaRecord, matchId: string): boolean {
   return Object.values(days).some(ledger => ledger.matches.includes(matchId))
 }
 
+/** How many of the last matches can be asked for. */
+export const MAX_HISTORY = 50
+
+/** Without the days before the last matches: a record that only grew would one day be too large to be saved. */
+export function withoutOldDays(record: LiveArenaRecord): LiveArenaRecord {
+  let newer = 0
+  const days: Record<string, DayLedger> = {}
+  for (const name of Object.keys(record.days).sort().reverse()) {
+    if (newer < MAX_HISTORY) days[name] = record.days[name] as DayLedger
+    newer += record.days[name]?.matches.length ?? 0
+  }
+  const inbox = record.inbox?.filter(row => days[row.resetId] && (!row.completedResetId || days[row.completedResetId]))
+  return { ...record, days, ...(inbox && { inbox }) }
+}
+
 /** The record with its checksum, in the one form whose digest counts. */
 export function sealed(record: LiveArenaRecord): string {
   return JSON.stringify({ record, checksum: digestOf(record) })
