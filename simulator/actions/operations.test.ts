@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
 import { reconcileAccount, reconcileRun } from '../../app/core/reconciliation/action-reconciliation.ts'
 import { operationReservation } from '../../app/core/runs/operation-baselines.ts'
 import type { OperationRecord } from '../../app/core/runs/operation-record.ts'
@@ -10,6 +11,7 @@ import { type ActionName, BACKGROUND_STARTS, OPERATION_ACTIONS } from '../../app
 import { resource } from '../../app/shared/resources.ts'
 import { classicArenaDefaults } from '../../app/shared/settings/classic-arena.ts'
 import { stamp } from '../game/clock.ts'
+import type { ActionFault } from '../scenario.ts'
 import { readClient } from '../snapshot.ts'
 import type { EngineRequest } from './engine-request.ts'
 import { ACCOUNT, playGame } from './test-play.ts'
@@ -52,8 +54,8 @@ function playWithBooks() {
     for (const line of [...said, ...(closing ? [closing] : [])])
       lines.absorb({ from: 'stdout', text: `${line}\n`, line })
     const outcome = lines.outcome ? { outcome: lines.outcome } : {}
-    Object.assign(row, { status: 'succeeded', exitCode: exit, finishedAt: stamp(play.world.now), ...outcome })
-    assert.equal(exit, 0, row.output)
+    const status = exit === 0 ? 'succeeded' : 'uncertain'
+    Object.assign(row, { status, exitCode: exit, finishedAt: stamp(play.world.now), ...outcome })
     runs.push(row)
     return row
   }
@@ -81,12 +83,17 @@ function playWithBooks() {
     const books = { snapshot: look(), botSession: SESSION, arenaHistory: [], now: stamp(play.world.now) }
     const atEnd = reconcileRun(operation, { run: row, ...books })
     if (atEnd.verdict !== 'pending-game' || runs.at(-1) === row) return atEnd.verdict
-    const open = { ...operation, status: 'pending-game' as const, runId: row.background?.runId ?? null }
-    const pass = { accountId: ACCOUNT, operations: [open], runs, sessionRuns: runs, hasProcess: false, ...books }
+    return judgeLater({ ...operation, status: 'pending-game', runId: row.background?.runId ?? null })
+  }
+
+  /** The same when the run has long been over. */
+  function judgeLater(operation: OperationRecord): string {
+    const books = { snapshot: look(), botSession: SESSION, arenaHistory: [], now: stamp(play.world.now) }
+    const pass = { accountId: ACCOUNT, operations: [operation], runs, sessionRuns: runs, hasProcess: false, ...books }
     return reconcileAccount(pass).patches[0]?.patch.verdict ?? 'open'
   }
 
-  return { ...play, run, reserve, judge }
+  return { ...play, run, reserve, judge, judgeLater }
 }
 
 for (const action of OPERATION_ACTIONS)
@@ -101,4 +108,35 @@ for (const action of OPERATION_ACTIONS)
       await run('multibattle-rewards')
     }
     assert.equal(judge(operation, row), 'confirmed')
+  })
+
+const LATE_MS = 20
+const MINUTES = 60_000
+
+const accidents: [effect: ActionFault['effect'], atOnce: string, later: string][] = [
+  ['late', 'unknown', 'confirmed'],
+  ['none', 'unknown', 'retired'],
+  ['elsewhere', 'unknown', 'retired'],
+  // A key is gone, and no attack shows for it.
+  ['cost', 'unknown', 'unknown'],
+]
+
+for (const [effect, atOnce, later] of accidents)
+  test(`an attack whose engine fails, with the effect "${effect}", is ${atOnce}, then ${later}`, async () => {
+    const { world, account, run, reserve, judge, judgeLater } = playWithBooks()
+    const { accounts } = world.scenario
+    world.scenario = {
+      ...world.scenario,
+      accounts: { ...accounts, [ACCOUNT + 1]: { name: 'Other', level: 60, champions: 80, stock } },
+      faults: { accident: { effect, effectAfterMs: LATE_MS, exit: 1 } },
+    }
+    account().demonLord.unclaimed = []
+    const operation = reserve('demon-lord-daily')
+    const row = await run('demon-lord-daily', operation)
+    assert.equal(judge(operation, row), atOnce)
+    await wait(2 * LATE_MS)
+    world.now += 4 * MINUTES
+    if (later === 'retired') assert.equal(judgeLater(operation), 'unknown')
+    world.now += MINUTES
+    assert.equal(judgeLater(operation), later)
   })

@@ -42,7 +42,7 @@ export function appraiseEffect(facts: EffectFacts): EffectReading {
 
 /**
  * The operation, aimed at the opponent who was really fought: a quest that asks for power can change the choice.
- * Battles count from its reservation until `end`, and before the next one began.
+ * Battles count from its reservation until its run ended, and before the next one began.
  */
 export function redirectedArenaOperation(
   operation: OperationRecord,
@@ -52,7 +52,7 @@ export function redirectedArenaOperation(
 ): OperationRecord {
   if (operation.action !== 'classic-arena-farm') return operation
   const from = Date.parse(operation.createdAt)
-  const until = parseUtcIso(end)?.ms ?? Number.POSITIVE_INFINITY
+  const until = parseUtcIso(end ?? operation.finishedAt)?.ms ?? Number.POSITIVE_INFINITY
   const next = parseUtcIso(nextStart)?.ms ?? Number.POSITIVE_INFINITY
   const startOf = (row: ClassicArenaHistoryRow) => arenaUtc(row.startedAt)?.ms ?? Number.NaN
   const fought = history
