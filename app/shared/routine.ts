@@ -1,4 +1,6 @@
 import type { ActionRun } from './action-runs.ts'
+import type { ActionName } from './actions.ts'
+import type { LiveArenaStep } from './live-arena-step.ts'
 import type { AccountIdentity } from './observation.ts'
 import type { RunOrderArea } from './run-order.ts'
 import type { DailyPolicy, GlyphPolicy } from './settings/daily-policy.ts'
@@ -40,7 +42,7 @@ export interface RoutineStatus extends AccountIdentity {
 export interface RoutineChain {
   /** When the account is looked at again; null when nothing is armed. */
   nextScanAt: string | null
-  lastDispatch: { action: string; at: string } | null
+  lastDispatch: { action: ActionName; at: string } | null
 }
 
 /** Something that must be settled before its target is worked again. */
@@ -68,7 +70,7 @@ export interface PauseControl {
 
 /** One task as the routine judges it. */
 export interface RoutineTaskRow {
-  action: string
+  action: ActionName
   /** `complete` also stands for a shortage: there is nothing to dispatch. */
   state: 'ready' | 'complete' | 'refused'
   cause: string | null
@@ -86,7 +88,7 @@ export interface RoutineSelection extends RoutineTaskRow {
   accessoryUpgrade?: true
   glyphPolicy?: GlyphPolicy
   marketStockCheck?: true
-  liveArenaAction?: unknown
+  liveArenaAction?: LiveArenaStep
   /** The tasks that were passed over, in their order. */
   skipped: RoutineTaskRow[]
 }

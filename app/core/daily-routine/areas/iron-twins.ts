@@ -1,0 +1,39 @@
+import { resource } from '../../../shared/resources.ts'
+import { resourceAmount } from '../../../shared/snapshot/reading.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import { type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+
+/** The stage that every run takes. */
+const STAGE = 15
+/** Each attempt costs it, won or lost; a key goes only with a win. */
+const ENERGY = 20
+const SUNDAY = 0
+
+/** One run with all keys in hand. */
+export function evaluateIronTwinsTask({ account, policies, now }: RoutineFacts): RoutineRow | null {
+  const policy = policies.ironTwins
+  if (!policy?.enabled) return null
+  const keys = resourceAmount(account, resource.fortressKey)
+  if (keys === null)
+    return refusedTask(
+      'iron-twins',
+      'the fortress-key balance (resource 1101) is not read in this snapshot; a missing read is never an empty stock',
+    )
+  if (keys < 1) return resourceWait('iron-twins', `no fortress keys are observed; ${awaitedKeys(policy, now)}`)
+  if (account.Energy < keys * ENERGY)
+    return resourceWait(
+      'iron-twins',
+      `energy ${account.Energy} cannot cover ${keys} stage-${STAGE} attempt(s) at ${ENERGY} energy each; waiting for regeneration`,
+    )
+  return readyTask('iron-twins', {
+    progress: `stage ${STAGE} background Super Raid, ${keys} fortress keys available, ${ENERGY} energy per attempt (a key on victory only)`,
+    targetStageId: STAGE,
+    targetKey: `iron-twins:${STAGE}`,
+  })
+}
+
+function awaitedKeys({ purchaseSundayKeys }: { purchaseSundayKeys: boolean }, now: number): string {
+  return purchaseSundayKeys && new Date(now).getUTCDay() === SUNDAY
+    ? 'waiting for the reset grant or the Sunday refill — no purchase is attempted automatically'
+    : 'waiting for the daily grant'
+}

@@ -1,0 +1,43 @@
+import type { PauseControl } from '../../shared/routine.ts'
+
+/** What must be true of an account before its routine may start anything. */
+export interface GateFacts {
+  accountId: number
+  demo: boolean
+  /** Some account is started. */
+  isRunning: boolean
+  /** This one is, on the client that asks. */
+  isStarted: boolean
+  /** It was resumed since the application started. */
+  isResumed: boolean
+  control: PauseControl
+}
+
+/** False where nothing is in the way. */
+type Gate = (facts: GateFacts) => string | false
+
+export const demoMode: Gate = ({ demo }) =>
+  demo && 'DAILY_ROUTINE_DEMO_DISABLED: Fixture demo mode never executes game commands.'
+
+export const botStopped: Gate = ({ isRunning }) =>
+  !isRunning && 'BOT_STOPPED: Press Start in the header to enable game actions.'
+
+export const accountStopped: Gate = ({ isRunning, isStarted }) =>
+  isRunning && !isStarted && 'BOT_ACCOUNT_STOPPED: Start this account from its tab before running its configured task.'
+
+export const neverResumed: Gate = ({ isResumed, accountId }) =>
+  !isResumed &&
+  `DAILY_ROUTINE_RESUME_REQUIRED: account ${accountId} has not been explicitly resumed since this desktop launch; press Resume in Run order before starting the routine.`
+
+export const pauseReason: Gate = ({ control, accountId }) =>
+  control.mode === 'paused' &&
+  `DAILY_ROUTINE_PAUSED: account ${accountId} is paused (since ${control.since}). ${pauseDetail(control)}`
+
+function pauseDetail({ waiting, resumePending }: PauseControl): string {
+  if (waiting) return 'Waiting for the current action to settle.'
+  return resumePending ? 'Waiting for a fresh game read after Resume.' : 'New desktop submissions are blocked.'
+}
+
+export function answersOf(gates: Gate[], facts: GateFacts): string[] {
+  return gates.map(gate => gate(facts)).filter(answer => answer !== false)
+}

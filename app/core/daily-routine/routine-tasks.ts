@@ -1,0 +1,67 @@
+import type { ActionRequest } from '../../shared/action-request.ts'
+import type { ActionName } from '../../shared/actions.ts'
+import type { RoutineSelection, RoutineTaskRow } from '../../shared/routine.ts'
+
+/** What the routine makes of one task; the selection picks among these. */
+export interface RoutineRow extends Omit<RoutineSelection, 'skipped'> {
+  /** Until when a complete quest of the day stays so, in ms since the epoch. */
+  doneUntil?: number
+}
+
+/** What a row says beyond its task and its state. */
+type Particulars = Omit<Partial<RoutineRow>, 'action' | 'state'>
+
+/** The task may be started now. */
+export function readyTask(action: ActionName, particulars: Particulars): RoutineRow {
+  return { action, state: 'ready', cause: null, ...particulars }
+}
+
+/** The task can't be worked now, for a reason that the operator reads. */
+export function refusedTask(action: ActionName, cause: string): RoutineRow {
+  return { action, state: 'refused', cause }
+}
+
+/** There is nothing left to do. */
+export function completeTask(action: ActionName, cause: string): RoutineRow {
+  return { action, state: 'complete', cause }
+}
+
+/** There is nothing to do it with. */
+export function resourceWait(action: ActionName, cause: string): RoutineRow {
+  return { ...completeTask(action, cause), waitingForResources: true }
+}
+
+/** The row waits for another screen, or for its next try. */
+export function activityWait<Row extends RoutineTaskRow>(row: Row): Row {
+  return { ...row, waitingForActivity: true }
+}
+
+/** A refusal that belongs to no task of its own. */
+export function refused(cause: string): RoutineSelection {
+  return { ...refusedTask('tavern-upgrade', cause), skipped: [] }
+}
+
+export function skippedTasks(rows: readonly RoutineRow[]): RoutineTaskRow[] {
+  return rows.map(({ action, state, cause, waitingForResources, waitingForActivity }) => ({
+    action,
+    state,
+    cause,
+    ...(waitingForResources && { waitingForResources }),
+    ...(waitingForActivity && { waitingForActivity }),
+  }))
+}
+
+/** The request, aimed at what the row has proven. A Market purchase takes what the stock offers, whatever the quest. */
+export function withDispatchTarget(request: ActionRequest, row: RoutineRow): ActionRequest {
+  if (row.action === 'market-shards') return request
+  const { questId, accessoryUpgrade, glyphPolicy, targetKey, targetStageId, targetOpponentId } = row
+  return {
+    ...request,
+    ...(questId && { questId }),
+    ...(accessoryUpgrade && { accessoryUpgrade }),
+    ...(glyphPolicy && { glyphPolicy }),
+    ...(targetKey && { targetKey }),
+    ...(targetStageId !== undefined && { targetStageId }),
+    ...(targetOpponentId && { targetOpponentId }),
+  }
+}

@@ -1,0 +1,71 @@
+import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
+import { demonLordDefaults } from '../../shared/settings/demon-lord.ts'
+import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
+import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { demoSnapshot } from '../observation/demo-fixtures.ts'
+import { type Changes, changed, view } from '../observation/snapshot-rules/cases.ts'
+import { DEFAULT_RUN_ORDER } from '../settings/run-order-store.ts'
+import { type RoutineFacts, readSample } from './routine-facts.ts'
+import type { RoutinePolicies } from './routine-policies.ts'
+
+export const NOON = Date.parse('2026-11-13T12:00:00Z')
+
+/** Every area is off. */
+const policies: RoutinePolicies = {
+  runOrder: { order: [...DEFAULT_RUN_ORDER], enabled: {} },
+  daily: dailyPolicyDefaults,
+  classicArena: null,
+  cursedCity: null,
+  demonLord: demonLordDefaults,
+  doomTower: null,
+  dungeons: null,
+  factionWars: null,
+  forge: null,
+  grimForest: null,
+  ironTwins: null,
+  liveArena: liveArenaDefaults,
+  tagArena: null,
+  failures: {},
+}
+
+interface Told extends Partial<Omit<RoutineFacts, 'policies'>> {
+  policies?: Partial<RoutinePolicies>
+  /** What the sample shows differently; the names of `changed`. */
+  sample?: Changes
+  /** Amounts by the type of the resource; null was not read. Others stay as they are. */
+  balances?: Record<number, number | null>
+}
+
+/** Ember stands in the Bastion at noon, and nothing is known but what is told. */
+export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ...told }: Told = {}): RoutineFacts {
+  const base = demoSnapshot(104, 0, now).snapshot
+  const shown = { Views: [view('VillageContext'), view('VillageHUDContext')], ViewsError: null, ...sample }
+  const snapshot = changed(base, shown) as SnapshotEnvelope
+  const account = snapshot.state.Account as SnapshotAccount
+  account.ResourceBalances = [
+    ...account.ResourceBalances.filter(({ ResourceTypeId }) => !(ResourceTypeId in balances)),
+    ...Object.entries(balances).map(([type, Amount]) => ({ ResourceTypeId: Number(type), Name: null, Amount })),
+  ]
+  return {
+    ...readSample(snapshot, account, now),
+    policies: { ...policies, ...saved },
+    records: {
+      cursedCityCredit: false,
+      cryptFinish: false,
+      dungeonFinish: false,
+      potion: null,
+      forge: null,
+      secretRooms: null,
+    },
+    runs: { all: [], session: [], client: [] },
+    holdKeys: new Set(),
+    background: null,
+    arenaHistory: [],
+    demonLordHeld: false,
+    cursedCityReady: false,
+    liveArena: null,
+    isDeferred: () => false,
+    squadGearBlock: () => null,
+    ...told,
+  }
+}
