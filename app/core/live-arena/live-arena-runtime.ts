@@ -40,6 +40,11 @@ interface Sample {
   mode: Required<Evaluation>
 }
 
+interface Reservation {
+  change: (record: LiveArenaRecord) => LiveArenaRecord
+  failure: string
+}
+
 const OFF = 'Live Arena is off.'
 
 /** Turns each fresh sample of an account into one step in its Live Arena, at the most. */
@@ -100,9 +105,8 @@ export class LiveArenaRuntime {
   }
 
   /** The same without a sample of the account. */
-  clearAccountHolds(accountId: number, now: number): boolean {
+  clearAccountHolds(accountId: number, now: number): void {
     this.#reset(accountId, now, releaseJourney)
-    return true
   }
 
   #reset(accountId: number, at: number, change: typeof releaseJourney): void {
@@ -162,12 +166,14 @@ export class LiveArenaRuntime {
     const reading = visitLobby({ state, facts, record, now, closedUntil })
     if ('observation' in reading) return this.#advance(reading.observation, sample)
     const { task, reward } = reading
-    if (!reward || !sample.mode.dispatch) return task
+    if (!reward) return task
     const { dayKey, observedAtMs } = facts
     const startedUtc = state.StartedUtc as string
     const reservation = { dayKey, startedUtc, kind: reward.Kind, id: reward.Id, observedAtMs }
-    const isReserved = this.#session.reserve(accountId, known => withReward(known, reservation))
-    return isReserved ? task : blocked('Live Arena reward could not be reserved.')
+    return this.#reserve(task, sample, {
+      change: known => withReward(known, reservation),
+      failure: 'Live Arena reward could not be reserved.',
+    })
   }
 
   /** Null once no match is open any more, or only the lobby itself could tell. */
@@ -205,10 +211,19 @@ export class LiveArenaRuntime {
     return task
   }
 
-  #dismiss(dismissal: Dismissal, { facts: { accountId, tokens }, now, mode }: Sample): LiveArenaTask {
-    if (this.#journeyOf(accountId)?.finishReserved) return blocked(DISMISSED)
-    const isReserved = !mode.dispatch || this.#session.reserve(accountId, record => withFinish(record, now))
-    return isReserved ? ready({ ...dismissal, tokens }) : blocked('Live Arena result dismissal could not be reserved.')
+  #dismiss(dismissal: Dismissal, sample: Sample): LiveArenaTask {
+    const { facts, now } = sample
+    if (this.#journeyOf(facts.accountId)?.finishReserved) return blocked(DISMISSED)
+    return this.#reserve(ready({ ...dismissal, tokens: facts.tokens }), sample, {
+      change: record => withFinish(record, now),
+      failure: 'Live Arena result dismissal could not be reserved.',
+    })
+  }
+
+  /** A step that will be taken is saved first. */
+  #reserve(task: LiveArenaTask, { facts, mode }: Sample, { change, failure }: Reservation): LiveArenaTask {
+    const isTaken = mode.dispatch && task.state === 'ready'
+    return !isTaken || this.#session.reserve(facts.accountId, change) ? task : blocked(failure)
   }
 
   /** For how long the match has been seen in the same place without headway. */
