@@ -1,5 +1,6 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
 import { RUN_ORDER_AREA_ACTIONS } from '../../shared/run-order.ts'
+import { evaluateDailyQuests } from './areas/daily-quests.ts'
 import { evaluateIronTwinsTask } from './areas/iron-twins.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { type RoutineRow, refused, skippedTasks } from './routine-tasks.ts'
@@ -7,7 +8,7 @@ import { type RoutineRow, refused, skippedTasks } from './routine-tasks.ts'
 type AreaEvaluator = (facts: RoutineFacts) => RoutineRow | RoutineRow[] | null
 
 /** Every area; an area that is off has no row. Of two that rank the same, the earlier one goes first. */
-const areas: AreaEvaluator[] = [evaluateIronTwinsTask]
+const areas: AreaEvaluator[] = [evaluateDailyQuests, evaluateIronTwinsTask]
 
 /** The tasks of every area that takes part, as they stand now. */
 export function evaluateAreas(facts: RoutineFacts): RoutineRow[] {

@@ -22,6 +22,8 @@ import type { SettingsStores } from '../settings/stores.ts'
 export interface RoutinePolicies {
   runOrder: RunOrderPlan
   daily: DailyPolicy | null
+  /** Why the saved team of the Campaign run can't be used. */
+  campaignTeamHold: string | null
   /** Also null for an account without rules, and while the arena is off. */
   classicArena: ClassicArenaPolicy | null
   cursedCity: CursedCityPolicy | null
@@ -56,6 +58,7 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
   return {
     failures,
     daily,
+    campaignTeamHold: daily?.dailyQuestsEnabled ? stores.campaignTeam.holdReason(accountId) : null,
     doomTower: read('Doom Tower', stores.doomTower),
     ironTwins: read('Iron Twins', stores.ironTwins),
     grimForest: read('Grim Forest', stores.grimForest),

@@ -36,6 +36,11 @@ export function activityWait<Row extends RoutineTaskRow>(row: Row): Row {
   return { ...row, waitingForActivity: true }
 }
 
+/** A task that would be ready, but has to wait. */
+export function withheld(row: RoutineRow, cause: string): RoutineRow {
+  return { ...row, state: 'refused', cause }
+}
+
 /** A refusal that belongs to no task of its own. */
 export function refused(cause: string): RoutineSelection {
   return { ...refusedTask('tavern-upgrade', cause), skipped: [] }

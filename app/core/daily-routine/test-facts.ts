@@ -14,6 +14,7 @@ export const NOON = Date.parse('2026-11-13T12:00:00Z')
 const policies: RoutinePolicies = {
   runOrder: { order: [...DEFAULT_RUN_ORDER], enabled: {} },
   daily: dailyPolicyDefaults,
+  campaignTeamHold: null,
   classicArena: null,
   cursedCity: null,
   demonLord: demonLordDefaults,

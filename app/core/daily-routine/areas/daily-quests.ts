@@ -1,0 +1,130 @@
+import type { ActionName } from '../../../shared/actions.ts'
+import { deadlineCause, isDailyQuest, isDailyQuestComplete, shapeCause } from '../../../shared/quests/daily-quests.ts'
+import type { QuestRow } from '../../../shared/snapshot/quests.ts'
+import { instantOf, nextMidnight } from '../../../shared/time.ts'
+import { IN_PROGRESS, isOfToday } from '../quest-of-the-day.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import { completeTask, type RoutineRow, readyTask, refusedTask, withheld } from '../routine-tasks.ts'
+import { evaluateAccessoryUpgrade, evaluateGearAscension, evaluateGlyphs } from './advanced-daily-quests.ts'
+import { evaluateMarket } from './market.ts'
+
+interface DailyTask {
+  action: ActionName
+  /** The quests that ask for it; a day has one of them at the most. */
+  prototypes: number[]
+  /** Every day has it. */
+  isExpected?: true
+  quest: string
+  rows: string
+}
+
+const tavern: DailyTask = {
+  action: 'tavern-upgrade',
+  prototypes: [110_003],
+  isExpected: true,
+  quest: 'tavern quest',
+  rows: 'tavern rows',
+}
+const artifact: DailyTask = {
+  action: 'artifact-upgrade',
+  prototypes: [110_203],
+  quest: 'artifact upgrade quest',
+  rows: 'artifact upgrade rows',
+}
+const market: DailyTask = {
+  action: 'market-shards',
+  prototypes: [110_200],
+  quest: 'Market purchase quest',
+  rows: 'Market purchase rows',
+}
+const summon: DailyTask = {
+  action: 'summon-champions',
+  prototypes: [110_000],
+  isExpected: true,
+  quest: 'summon quest',
+  rows: 'summon rows',
+}
+const campaign: DailyTask = {
+  action: 'campaign-daily',
+  prototypes: [110_102, 110_103],
+  quest: 'campaign quest',
+  rows: 'campaign rows',
+}
+
+const tasks = [tavern, artifact, market, summon, campaign]
+
+const UNAVAILABLE =
+  'DAILY_POLICY_UNAVAILABLE: the saved Daily policy is held or unreadable for this account; only Daily quests and Classic Arena are unavailable — independently stored areas keep running'
+
+/** The quests of the day, and what can be bought for them. */
+export function evaluateDailyQuests(facts: RoutineFacts): RoutineRow[] {
+  const { state, policies } = facts
+  const { Quests, QuestsError } = state
+  const refuseAll = (cause: string) => tasks.map(({ action }) => refusedTask(action, cause))
+  // The switch of the Classic Arena is kept with those of the quests.
+  if (!policies.daily) return [...refuseAll(UNAVAILABLE), refusedTask('classic-arena-farm', UNAVAILABLE)]
+  if (!policies.daily.dailyQuestsEnabled)
+    return Quests ? refuseAll('the saved Daily quests toggle is off for this account') : []
+  if (!Quests) return refuseAll(QuestsError ?? 'Quest state is not resolvable in this snapshot.')
+  const quests = Quests.Quests.filter(isDailyQuest)
+  const rows = [
+    evaluateRoutineTask(tavern, quests, facts),
+    evaluateAccessoryUpgrade(facts),
+    evaluateRoutineTask(artifact, quests, facts),
+    ...evaluateMarket(evaluateRoutineTask(market, quests, facts), facts),
+    evaluateRoutineTask(summon, quests, facts),
+    evaluateCampaign(quests, facts),
+    evaluateGearAscension(facts),
+    evaluateGlyphs(facts),
+  ]
+  return rows.filter(row => row !== null)
+}
+
+function evaluateCampaign(quests: QuestRow[], facts: RoutineFacts): RoutineRow | null {
+  const row = evaluateRoutineTask(campaign, quests, facts)
+  const { campaignTeamHold } = facts.policies
+  return row?.state === 'ready' && campaignTeamHold ? withheld(row, campaignTeamHold) : row
+}
+
+/** One quest that asks for points; null on a day without it. */
+function evaluateRoutineTask(task: DailyTask, quests: QuestRow[], facts: RoutineFacts): RoutineRow | null {
+  const { action, prototypes } = task
+  const refuse = (cause: string) => refusedTask(action, cause)
+  const [quest, ...others] = quests.filter(({ PrototypeId }) => prototypes.includes(PrototypeId))
+  if (!quest)
+    return task.isExpected
+      ? refuse(
+          `no Daily ${task.quest} (prototype ${prototypes}) is observed; ${quests.length} periodic Daily rows read`,
+        )
+      : null
+  if (others.length > 0)
+    return refuse(
+      `${others.length + 1} Daily ${task.rows} (prototype ${prototypes.join('/')}) are observed — this slice selects exactly one`,
+    )
+  if (isDailyQuestComplete(quest)) return completeQuest(action, quest, facts)
+  const { QuestId: questId, TimeDeadlineUtc, StateId } = quest
+  const fault = shapeCause(quest) ?? deadlineCause(TimeDeadlineUtc, facts.capturedAt, facts.now)
+  if (fault !== null) return refuse(fault)
+  if (StateId !== IN_PROGRESS) return refuse(`quest state ${StateId} is not active`)
+  const points = pointsOf(quest)
+  if (points === null) return refuse('objective progress unread on this row')
+  return readyTask(action, { questId, targetKey: `quest:${questId}`, progress: points })
+}
+
+/** The reward is left to whoever claims it. */
+function completeQuest(action: ActionName, quest: QuestRow, facts: RoutineFacts): RoutineRow {
+  const { QuestId, PrizeGiven, TimeDeadlineUtc } = quest
+  const { capturedAt, now } = facts
+  const points = pointsOf(quest)
+  const reward = PrizeGiven ? 'claimed' : 'unclaimed — claims stay with the Quest rewards controls'
+  const cause = `quest ${QuestId} is already complete${points ? ` (${points})` : ''}; the reward is ${reward}`
+  const isDated = isOfToday(facts) && deadlineCause(TimeDeadlineUtc, capturedAt, now) === null
+  const doneUntil = Math.min(instantOf(TimeDeadlineUtc), nextMidnight(now))
+  return { ...completeTask(action, cause), ...(isDated && { doneUntil }) }
+}
+
+/** Null while unread. */
+function pointsOf({ Objectives: [objective] }: QuestRow): string | null {
+  const { CurrentPoints = null, NeedCollectPoints = null } = objective ?? {}
+  return CurrentPoints === null || NeedCollectPoints === null ? null : `${CurrentPoints}/${NeedCollectPoints} points`
+}
