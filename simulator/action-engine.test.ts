@@ -116,4 +116,7 @@ test('a run goes wrong in the way that was asked for, once', async () => {
   }
   await wait(250)
   assert.equal((await countShards())[0], (before[0] ?? 0) - 3)
+  game.spoil({ losesClient: true })
+  assert.equal(runOnce(requestFor('gem-mine', { pid: 7002, accountId: 70_002 })).exit, 1)
+  assert.equal(runOnce(requestFor('gem-mine', { pid: 7002, accountId: 70_002 })).exit, 2)
 })

@@ -26,7 +26,7 @@ export interface ScenarioClient {
   account?: number
   /** Start of the process; another time is another process behind the same id. */
   startedUtc?: string
-  /** The open screens, by their context classes, in place of where the player would be. */
+  /** The screens that open when this is written, by their context classes; the player goes on from there. */
   screens?: string[]
   /**
    * Departures by name: `observe` and `attach`, the observer's legs (`state`, `roster`, ...) and the engine's commands

@@ -84,7 +84,13 @@ export async function farmClassicArena(run: Run): Promise<void> {
   }
   if (fought === 0 && !refill(run, classic, arenaPolicy))
     run.print('Classic Arena: no tokens or eligible inbox refills.')
-  if (fought > 0) run.client.screens = BASTION
+  if (fought > 0) leaveBoard(run)
+}
+
+function leaveBoard(run: Run): void {
+  run.print('classic-arena-navigation: bastion return requested')
+  run.client.screens = BASTION
+  run.print('game-readback: operation=classic-arena-bastion outcome=Ready reads=2 discarded=0 elapsedMs=40')
 }
 
 async function fightClassic(run: Run, opponent: ArenaOpponent): Promise<void> {
@@ -237,7 +243,11 @@ function refill(run: Run, arena: Arena, rules: Rules): boolean {
     return true
   }
   if (arena.kind !== 'tag-arena' || taken(true) >= maxGemRefillsPerReset) return false
-  if (!spend(account, resource.gem, REFILL_GEMS, now)) return false
+  const quote = run.ledger(arena.folder, `shop-${randomUUID()}.json`, {})
+  quote.change(content => void Object.assign(content, { status: 'pending', gems: REFILL_GEMS }))
+  const isPaid = spend(account, resource.gem, REFILL_GEMS, now)
+  quote.change(content => void Object.assign(content, { status: isPaid ? 'complete' : 'refused' }))
+  if (!isPaid) return false
   run.summary('tag-arena-shop-refill', { gems: REFILL_GEMS, tokens: REFILL_TOKENS })
   gainTokens(run, arena, { itemId: null, tokens: REFILL_TOKENS, expiring: false })
   return true

@@ -30,7 +30,7 @@ export class Ledger<T> {
     const content = this.read()
     update(content)
     mkdirSync(dirname(this.#file), { recursive: true })
-    writeFileSync(`${this.#file}.part`, JSON.stringify(content).replace(instantInText, '$1'))
-    renameSync(`${this.#file}.part`, this.#file)
+    writeFileSync(`${this.#file}.tmp`, JSON.stringify(content).replace(instantInText, '$1'))
+    renameSync(`${this.#file}.tmp`, this.#file)
   }
 }
