@@ -6,7 +6,7 @@ import { after } from 'node:test'
 import { validateSnapshot } from '../../app/core/observation/snapshot-validation.ts'
 import { type ActionName, actionRow } from '../../app/shared/actions.ts'
 import { faultText } from '../../app/shared/shape.ts'
-import type { SnapshotAccount, SnapshotState } from '../../app/shared/snapshot/snapshot.ts'
+import type { SnapshotAccount, SnapshotEnvelope } from '../../app/shared/snapshot/snapshot.ts'
 import type { Account } from '../game/account.ts'
 import { Game } from '../game/game.ts'
 import type { Scenario } from '../scenario.ts'
@@ -33,12 +33,12 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
   )
   const client = () => game.client(PID) ?? assert.fail('The client is gone.')
   const account = () => client().account as Account
-  const readState = (): SnapshotState => {
+  const readEnvelope = (): SnapshotEnvelope => {
     const snapshot = JSON.parse(JSON.stringify(readClient(client(), world.now)))
     assert.equal(validateSnapshot(snapshot, PID), null)
-    return snapshot.state
+    return snapshot
   }
-  const read = () => readState().Account as SnapshotAccount
+  const read = () => readEnvelope().state.Account as SnapshotAccount
 
   async function act(action: ActionName, facts: Partial<EngineRequest> = {}) {
     const lines: string[] = []
@@ -61,5 +61,5 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
     return { exit: report.exit, lines, closing: report.outcome, result: frame?.result, error: frame?.error }
   }
 
-  return { world, game, client, account, read, readState, act }
+  return { world, game, client, account, read, readEnvelope, act }
 }
