@@ -50,11 +50,14 @@ export interface ActionRun {
   provablyUnsubmitted?: true
 }
 
-/** Which runs changed since the version that the reader already has. */
+/**
+ * Which runs changed since the version that the reader already has. Long journals are told in parts: `more` asks the
+ * reader to come back at once.
+ */
 export type ActionJournalSnapshot =
   | { version: number; changed: false }
-  | { version: number; changed: true; runs: ActionRun[] }
-  | { version: number; changed: true; upserted: ActionRun[]; removed: string[] }
+  | { version: number; changed: true; more?: true; runs: ActionRun[] }
+  | { version: number; changed: true; more?: true; upserted: ActionRun[]; removed: string[] }
 
 /** One settled unit of work, as the engine summed it up. Its members depend on `kind` and are not checked. */
 export interface SummaryEvent {

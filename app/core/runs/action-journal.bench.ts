@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setImmediate as next } from 'node:timers/promises'
 import { DAY_MS } from '../../shared/time.ts'
+import { encode } from '../../shell/plain-data.ts'
 import { ActionJournal } from './action-journal.ts'
 import { OutputLines } from './output-lines.ts'
 import { testRun } from './test-runs.ts'
@@ -36,12 +37,18 @@ export async function bench() {
   ]
 }
 
-/** Each account acts in turn, while rows of the day before go to the archive and readers ask for what is new. */
+/** A window opens and follows; each account acts in turn; rows of the day before go to the archive. */
 async function play(journal: ActionJournal, clock: { now: number }): Promise<number> {
   const delay = monitorEventLoopDelay({ resolution: 1 })
   await next()
   delay.enable()
-  let version = journal.version
+  let version: number | null = null
+  for (let isTold = false; !isTold; await next()) {
+    const part = journal.snapshot(version)
+    encode(part)
+    version = part.version
+    isTold = !('more' in part)
+  }
   for (let run = 0; run < RUNS * ACCOUNTS; run++) {
     const row = testRun({ accountId: (run % ACCOUNTS) + 1, startedAt: new Date(clock.now).toISOString() })
     journal.append(row)
@@ -54,7 +61,9 @@ async function play(journal: ActionJournal, clock: { now: number }): Promise<num
     journal.record(Object.assign(row, { status: 'succeeded', finishedAt: row.startedAt }), { durable: true })
     await next()
     journal.sessionRuns()
-    version = journal.snapshot(version).version
+    const news = journal.snapshot(version)
+    encode(news)
+    version = news.version
     await next()
     clock.now += DAY_MS / ROWS / ACCOUNTS
   }

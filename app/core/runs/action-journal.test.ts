@@ -134,10 +134,34 @@ test('a reader is told what changed since its version, or everything when that i
   const all = { version, changed: true, runs: [first, second] }
   for (const unknown of [null, 0, 1.5, version + 1]) assert.deepEqual(journal.snapshot(unknown), all)
 
-  for (let change = 0; change < 253; change++) journal.append(testRun({ startedAt: iso(NOON), accountId: 1 }))
+  const brief = Array.from({ length: 257 }, () => testRun({ accountId: 1 }))
+  for (const run of brief) journal.append(run)
+  for (const run of brief.slice(1)) journal.remove(run)
   assert.ok('upserted' in journal.snapshot(since))
-  for (let change = 0; change < 3; change++) journal.append(testRun({ startedAt: iso(NOON), accountId: 1 }))
+  journal.remove(brief[0] as ActionRun)
   assert.ok('runs' in journal.snapshot(since))
+})
+
+test('a long journal is told in parts, the oldest rows first', t => {
+  const output = 'x'.repeat(64_000)
+  const rows = Array.from({ length: 40 }, (_, index) => ended(`row ${index}`, NOON, { output }))
+  const journal = place(t, { 'desktop-actions/42.json': rows }).open()
+  const told: string[] = []
+  let since: number | null = null
+  for (let isTold = false; !isTold; ) {
+    const part = journal.snapshot(since)
+    assert.ok(part.changed)
+    const runs = 'runs' in part ? part.runs : part.upserted
+    assert.ok(runs.length < 20)
+    told.push(...runs.map(run => run.id))
+    since = part.version
+    isTold = !part.more
+  }
+  assert.deepEqual(
+    told,
+    rows.map(row => row.id),
+  )
+  assert.deepEqual(journal.snapshot(since), { version: journal.version, changed: false })
 })
 
 test('a row whose file cannot be written was never there', t => {

@@ -5,8 +5,10 @@ import { DAY_MS, parseUtcIso, utcDay } from '../../shared/time.ts'
 import { renamePatiently } from '../files/patient-rename.ts'
 import { JournalFolder } from './journal-folder.ts'
 
-/** How many changes are told one by one; a reader that missed more gets all rows. */
-const CHANGE_LIMIT = 256
+/** How many removals are remembered; a reader that missed more gets all rows anew. */
+const MAX_REMOVALS = 256
+/** Characters of output after which an answer ends: more at once would hold up the core. */
+const ANSWER_LENGTH = 1024 * 1024
 const ARCHIVE_RETRY_MS = 60_000
 /** Once a pass took this long, it leaves the rest to the next one. */
 const ARCHIVE_PASS_MS = 5
@@ -30,12 +32,14 @@ export class ActionJournal {
   /** In the order in which they were started. */
   readonly runs: ActionRun[]
   /** Rises with every change. */
-  version = 1
+  version: number
   readonly #folder: JournalFolder
   readonly #options: ActionJournalOptions
   readonly #clock: () => number
-  /** The latest change of each row by its id, oldest first. */
-  readonly #changes = new Map<string, { version: number; isRemoval: boolean }>()
+  /** At which version each row changed last, oldest change first. */
+  readonly #changes = new Map<ActionRun, number>()
+  /** The same for the ids of rows that went. */
+  readonly #removals = new Map<string, number>()
   /** Readers that have this or a later version can be told what changed since. */
   #baseVersion = 1
   readonly #copies = new Map<ActionRun, Readonly<ActionRun>>()
@@ -54,10 +58,12 @@ export class ActionJournal {
     this.#folder = new JournalFolder(dir)
     this.runs = this.#folder.load(file)
     this.#earlier = new Set(this.runs.map(run => run.id))
-    for (const run of this.runs) {
+    for (const [index, run] of this.runs.entries()) {
       if (settleLoaded(run, clock())) this.#folder.change(run)
       this.#expiries.set(run, expiryOf(run))
+      this.#changes.set(run, index + 1)
     }
+    this.version = this.runs.length + 1
     this.#expire(Number.POSITIVE_INFINITY)
     this.#folder.writeChanged()
     // Only now: a start that broke off earlier takes the rows over again.
@@ -89,8 +95,9 @@ export class ActionJournal {
       settle(run)
       this.#publish(run)
     }
+    if (owner) for (const run of running) this.#folder.write(run)
     // That includes what could not be written earlier.
-    if (running.length > 0 || !owner) this.#folder.writeChanged()
+    else this.#folder.writeChanged()
   }
 
   list(): Readonly<ActionRun>[] {
@@ -101,18 +108,34 @@ export class ActionJournal {
   /** What changed since the version that the reader has. */
   snapshot(since: number | null = null): ActionJournalSnapshot {
     this.expire()
-    const { version } = this
-    if (since === version) return { version, changed: false }
-    if (since === null || !Number.isInteger(since) || since < this.#baseVersion || since > version)
-      return { version, changed: true, runs: this.list() }
-    const changes = [...this.#changes].filter(([, change]) => change.version > since)
-    const changed = new Set(changes.map(([id]) => id))
-    return {
+    if (since === this.version) return { version: since, changed: false }
+    const known = since !== null && Number.isInteger(since) && since >= this.#baseVersion && since < this.version
+    const { version, runs } = this.#changedSince(known ? since : 0)
+    const more = version < this.version ? ({ more: true } as const) : {}
+    const part = { version, changed: true, ...more } as const
+    if (!known) return { ...part, runs }
+    const removed = [...this.#removals].filter(([, removal]) => removal > since).map(([id]) => id)
+    return { ...part, upserted: runs, removed }
+  }
+
+  /** As many of the changed rows as an answer holds, and the version up to which they tell everything. */
+  #changedSince(since: number): { version: number; runs: Readonly<ActionRun>[] } {
+    const changed = new Set<ActionRun>()
+    const answer = (version: number) => ({
       version,
-      changed: true,
-      upserted: this.runs.filter(run => changed.has(run.id)).map(run => this.#copyOf(run)),
-      removed: changes.filter(([, change]) => change.isRemoval).map(([id]) => id),
+      runs: this.runs.filter(run => changed.has(run)).map(run => this.#copyOf(run)),
+    })
+    let told = since
+    let length = 0
+    for (const [run, change] of this.#changes) {
+      if (change <= since) continue
+      if (length > ANSWER_LENGTH) return answer(told)
+      changed.add(run)
+      told = change
+      // Rows on the disk may come from elsewhere.
+      length += run.output?.length ?? 0
     }
+    return answer(this.version)
   }
 
   /** What runs for an account or in a process. */
@@ -168,14 +191,16 @@ export class ActionJournal {
   }
 
   #publish(run: ActionRun): void {
+    // One that was taken out meanwhile never comes back.
+    if (!this.#folder.change(run)) return
     this.#copies.delete(run)
-    this.#folder.change(run)
     if (!isRunning(run)) {
       const expiry = expiryOf(run)
       this.#expiries.set(run, expiry)
       this.#nextExpiry = Math.min(this.#nextExpiry, expiry)
     }
-    this.#note(run, false)
+    this.#changes.delete(run)
+    this.#changes.set(run, this.#raiseVersion())
   }
 
   #remove(runs: ActionRun[]): void {
@@ -184,22 +209,21 @@ export class ActionJournal {
       this.#copies.delete(run)
       this.#expiries.delete(run)
       this.#earlier.delete(run.id)
-      this.#note(run, true)
+      this.#changes.delete(run)
+      this.#removals.set(run.id, this.#raiseVersion())
+    }
+    const forgotten = [...this.#removals].slice(0, -MAX_REMOVALS)
+    for (const [id, version] of forgotten) {
+      this.#removals.delete(id)
+      this.#baseVersion = version
     }
     this.#folder.remove(runs)
   }
 
-  #note({ id }: ActionRun, isRemoval: boolean): void {
-    this.version++
+  #raiseVersion(): number {
     this.#sessionRuns = null
-    this.#changes.delete(id)
-    this.#changes.set(id, { version: this.version, isRemoval })
-    if (this.#changes.size <= CHANGE_LIMIT) return
-    for (const [oldest, { version }] of this.#changes) {
-      this.#changes.delete(oldest)
-      this.#baseVersion = version
-      return
-    }
+    this.version++
+    return this.version
   }
 
   #running(pid: number | null, accountId: number | null): ActionRun[] {

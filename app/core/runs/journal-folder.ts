@@ -69,10 +69,11 @@ export class JournalFolder {
     this.#fileOf.set(run, file)
   }
 
-  /** Notes that a row is newer than what the disk holds of it. */
-  change(run: ActionRun): void {
+  /** Notes that a row is newer than what the disk holds of it; false when there is no such row. */
+  change(run: ActionRun): boolean {
     const file = this.#fileOf.get(run)
     if (file) file.isChanged = true
+    return file !== undefined
   }
 
   write(run: ActionRun): void {
@@ -103,6 +104,7 @@ export class JournalFolder {
       if (!file) continue
       for (const run of removed) this.#fileOf.delete(run)
       file.rows = file.rows.filter(run => !removed.includes(run))
+      file.isChanged = true
       save(file)
     }
   }

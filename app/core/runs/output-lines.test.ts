@@ -116,7 +116,8 @@ for (const [what, members, isTaken] of frames)
     assert.deepEqual(bound, [isTaken ? 'r1' : 'r2'])
   })
 
-test('a background run that the operation refuses leaves the place to a later one', () => {
+test('a background run that the operation refuses leaves the place to a later one', t => {
+  t.mock.method(console, 'error', () => {})
   let isRefused = true
   const bindRun = () => {
     if (isRefused) throw new Error('It is bound to another run.')

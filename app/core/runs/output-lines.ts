@@ -6,6 +6,7 @@ import type {
   SummaryEvent,
 } from '../../shared/action-runs.ts'
 import { backgroundResolutionFrame } from '../../shared/action-runs.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import { anything, integerIn, isRecord, oneOf, record, textOf, where } from '../../shared/shape.ts'
 import type { ProcessOutput } from '../engine/engine-process.ts'
 import {
@@ -84,8 +85,9 @@ export class OutputLines {
     try {
       this.#reservation.bindRun(frame.runId)
       run.background = frame
-    } catch {
-      // The operation belongs to another background run: the line stays a text like any other.
+    } catch (error) {
+      // The line stays in the output, as one that says nothing.
+      console.error(`background run ${frame.runId} of ${run.action}:`, messageOf(error))
     }
   }
 

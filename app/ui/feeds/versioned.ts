@@ -11,7 +11,7 @@ export interface Versioned<Value> {
  * Follows what the core keeps under a version, so that only changes travel. `renew` answers with the old value itself
  * when nothing changed.
  */
-export function useVersioned<Reply extends { version: number }, Value>(
+export function useVersioned<Reply extends { version: number; more?: true }, Value>(
   first: Value,
   read: (sinceVersion: number | null) => Promise<Reply>,
   renew: (old: Value, reply: Reply) => Value,
@@ -26,6 +26,7 @@ export function useVersioned<Reply extends { version: number }, Value>(
       adopt(reply) {
         const next = renew(current, reply)
         version = reply.version
+        if (reply.more) poll.readNow()
         setBridgeError(null)
         if (next === current) return
         current = next
