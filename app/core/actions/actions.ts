@@ -17,6 +17,7 @@ import { Activation } from './activation.ts'
 import type { ActiveRun } from './active-run.ts'
 import { type ChannelBlock, ChannelBlocks } from './channel-blocks.ts'
 import { type ChildOwner, OwnedProcesses } from './owned-processes.ts'
+import { PendingPickups, type PickupRules } from './pending-pickups.ts'
 import { type HoldRead, PriorityReads } from './priority-reads.ts'
 import { actionRequests } from './requests.ts'
 import { type QueueIntent, type QueueReceipt, StartQueue } from './start-queue.ts'
@@ -32,6 +33,7 @@ export interface ActionsOptions {
   store: ObservationStore
   settings: Pick<SettingsStores, 'dailyPolicy' | 'campaignTeam' | 'ironTwins' | 'gearSell'>
   squads: ActionSquads
+  pickups: PickupRules
   /** Null in demo mode. */
   liveArena: LiveArenaHolds | null
   /** Reads a client at once. Null where no read is ever waited for. */
@@ -100,6 +102,7 @@ export class ActionManager {
   readonly reads = new PriorityReads(this)
   readonly queue = new StartQueue(this)
   readonly holds = new UncertaintyHolds(this)
+  readonly pickups = new PendingPickups(this)
   readonly activation: Activation
 
   /** Whoever chooses work for the accounts; set by it. */
@@ -178,6 +181,14 @@ export class ActionManager {
   /** Whether a command of the client or of the account runs, or a process of one is still to end. */
   isBusy(pid: number, accountId: number): boolean {
     return this.processes.of(pid, accountId).length > 0 || this.journal.runningRuns(pid, accountId).length > 0
+  }
+
+  /** The client of a started account that could take a command now. */
+  freeClient(accountId: number, pid: number): ObservedClient | null {
+    const client = this.store.clients.get(pid)
+    if (!client || !this.accountEnabled(accountId, pid) || this.accountMode(accountId)) return null
+    if (this.pendingHoldRead(client, accountId) || this.hosts.awaitsReplacement(client)) return null
+    return this.channelBlock(pid, client.sessionId) || this.isBusy(pid, accountId) ? null : client
   }
 
   /** The account may go on: first with what is queued, then with what its routine chooses. Never inside the caller. */
@@ -277,6 +288,10 @@ export class ActionManager {
   /** Processes that are still to end, of the client and of the account. */
   ownedChildren(pid: number, accountId: number | null = null): ChildOwner[] {
     return this.processes.of(pid, accountId)
+  }
+
+  collectPendingRewards(accountId: number, pid: number): boolean {
+    return this.pickups.collect(accountId, pid)
   }
 
   pendingHoldRead(client: ObservedClient, accountId?: number): HoldRead | null {

@@ -71,7 +71,7 @@ export class StartQueue {
 
   /** Starts the account's next entry if the account is free; the end of that run brings the next one. */
   drain(accountId: number, pid: number): void {
-    if (!this.#isFree(accountId, pid)) return
+    if (!this.#manager.freeClient(accountId, pid) || this.#manager.collectPendingRewards(accountId, pid)) return
     for (const entry of this.#entries.filter(one => one.accountId === accountId)) if (this.#dispatch(entry)) return
   }
 
@@ -86,14 +86,6 @@ export class StartQueue {
   /** Drops what asks once more for what a run left open. The routine will leave that out by itself. */
   dropForRun(run: ActionRun, reason: string): void {
     this.#drop(({ accountId, request }) => accountId === run.accountId && isSameWork(request, run), reason)
-  }
-
-  #isFree(accountId: number, pid: number): boolean {
-    const manager = this.#manager
-    const client = manager.store.clients.get(pid)
-    if (!client || !manager.accountEnabled(accountId, pid) || manager.accountMode(accountId)) return false
-    if (manager.pendingHoldRead(client, accountId) || manager.hosts.awaitsReplacement(client)) return false
-    return !manager.channelBlock(pid, client.sessionId) && !manager.isBusy(pid, accountId)
   }
 
   /** False when the entry was dropped, so that the next one may try. */

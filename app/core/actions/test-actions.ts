@@ -39,6 +39,7 @@ export async function startTestActions(game: TestGameOptions = {}, options: Part
       store,
       settings,
       squads,
+      pickups: { safeCandidate: () => true, sharedPopupRequest: nothing, rewardsRequest: nothing },
       liveArena: null,
       requestHoldRead: nothing,
       ...options,

@@ -1,0 +1,86 @@
+import type { ActionRequest } from '../../shared/action-request.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import { instantOf } from '../../shared/time.ts'
+import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
+import type { ObservedClient } from '../observation/observation.ts'
+import type { ActionManager } from './actions.ts'
+
+/** When rewards may be collected. */
+export interface PickupRules {
+  /** Whether the client is idle at its Bastion. */
+  safeCandidate(client: ObservedClient, now: number): boolean
+  /** Closes what the game shows on its own account. */
+  sharedPopupRequest(client: ObservedClient, runs: readonly ActionRun[], now: number): ActionRequest | null
+  /** Collects what was fought in the background. */
+  rewardsRequest(clients: readonly ObservedClient[], runs: readonly ActionRun[], now: number): ActionRequest | null
+}
+
+const names: { [A in ActionName]?: string } = {
+  'close-offers': 'Popup cleanup',
+  'multibattle-rewards': 'Multibattle cleanup',
+  'post-fight-gear-sell': 'Post-fight gear',
+}
+
+/** Small work that takes the account's next turn, before anything that was asked for. */
+export class PendingPickups {
+  readonly #manager: ActionManager
+
+  constructor(manager: ActionManager) {
+    this.#manager = manager
+  }
+
+  /** True when such work was started now. */
+  collect(accountId: number, pid: number): boolean {
+    const manager = this.#manager
+    const client = manager.freeClient(accountId, pid)
+    const snapshot = okSnapshot(client?.result ?? null)
+    if (!client || snapshot?.state.Account?.AccountId !== accountId || manager.actionBuildBlock(snapshot)) return false
+    const { pickups } = manager.options
+    const now = manager.now()
+    const runs = manager.sessionRuns()
+    const request = pickups.sharedPopupRequest(client, runs, now) ?? pickups.rewardsRequest([client], runs, now)
+    return request ? this.#start(request) !== null : this.#visitGear(client, accountId)
+  }
+
+  /** Looks at the gear that a fight dropped. */
+  #visitGear(client: ObservedClient, accountId: number): boolean {
+    const manager = this.#manager
+    const { pid, sessionId } = client
+    const control = manager.accounts.of(accountId)
+    const { gearVisit: visit } = control
+    if (!visit) return false
+    const isWanted = manager.options.settings.gearSell.isEnabledWithValidFile(accountId)
+    if (visit.pid !== pid || visit.sessionId !== sessionId || !isWanted) {
+      control.gearVisit = null
+      return false
+    }
+    if (visit.runId !== null || !this.#showsGear(client, visit) || this.#isHeld(accountId)) return false
+    const run = this.#start({ pid, sessionId, accountId, action: 'post-fight-gear-sell' })
+    if (run) control.gearVisit = run.status === 'running' ? { ...visit, runId: run.id } : null
+    return run !== null
+  }
+
+  #showsGear(client: ObservedClient, { after, checkAt }: { after: number; checkAt: number }): boolean {
+    const now = this.#manager.now()
+    const snapshot = okSnapshot(client.result)
+    if (!snapshot || now < checkAt || instantOf(snapshot.captured_utc) <= after) return false
+    return this.#manager.options.pickups.safeCandidate(client, now) && !liveArenaForeground(snapshot.state)
+  }
+
+  #isHeld(accountId: number): boolean {
+    return this.#manager.holds.rows(accountId).some(({ action }) => action === 'post-fight-gear-sell')
+  }
+
+  /** Null when it was refused; a later read will ask again. */
+  #start(request: ActionRequest): ActionRun | null {
+    try {
+      return this.#manager.start(request)
+    } catch (error) {
+      this.#manager.tell(request.pid, 'change', `${names[request.action]} was not started: ${messageOf(error)}`)
+      return null
+    }
+  }
+}
