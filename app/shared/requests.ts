@@ -133,19 +133,16 @@ export const requests = {
   getGlyphStock: row('observer:glyph-stock').of<Identity, Record<string, number>>(),
 
   // Bot control, actions and routine
-  getBotStatus: row('bot:state', { later: true }).of<[], BotStatus>(),
-  setBotRunning: row('bot:running', { later: true }).of<[active: boolean], BotStatus>(),
-  getAccountBotStatus: row('bot:account:state', { later: true }).of<Identity, BotStatus>(),
-  setAccountBotRunning: row('bot:account:running', { later: true }).of<[...Identity, active: boolean], BotStatus>(),
-  getClientAutoStartDelay: row('bot:auto-start:get', { later: true }).of<[], number>(),
-  saveClientAutoStartDelay: row('bot:auto-start:save', { later: true }).of<[minutes: number], number>(),
-  startAction: row('bot:action:start', { later: true }).of<[request: unknown], unknown>(),
-  getActions: row('bot:action:list', { later: true }).of<[], ActionRun[]>(),
-  getActionsSnapshot: row('bot:action:snapshot', { later: true }).of<
-    [sinceVersion: number | null],
-    ActionJournalSnapshot
-  >(),
-  exportActionLog: row('bot:action:export-log', { sender: true, later: true }).of<
+  getBotStatus: row('bot:state').of<[], BotStatus>(),
+  setBotRunning: row('bot:running').of<[active: boolean], BotStatus>(),
+  getAccountBotStatus: row('bot:account:state').of<Identity, BotStatus>(),
+  setAccountBotRunning: row('bot:account:running').of<[...Identity, active: boolean], BotStatus>(),
+  getClientAutoStartDelay: row('bot:auto-start:get').of<[], number>(),
+  saveClientAutoStartDelay: row('bot:auto-start:save').of<[minutes: number], number>(),
+  startAction: row('bot:action:start').of<[request: unknown], unknown>(),
+  getActions: row('bot:action:list').of<[], ActionRun[]>(),
+  getActionsSnapshot: row('bot:action:snapshot').of<[sinceVersion: number | null], ActionJournalSnapshot>(),
+  exportActionLog: row('bot:action:export-log', { sender: true }).of<
     [pid: number, sessionId: string, accountId: number | null],
     string | null
   >(),

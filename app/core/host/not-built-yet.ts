@@ -4,31 +4,18 @@
  */
 const nothing: (...anything: unknown[]) => void = () => {}
 
-export const actions = {
-  pruneJournal: nothing,
-  pendingHoldRead: () => null,
-  finishHoldRead: nothing,
-  retireClient: nothing,
-  stopHost: nothing,
-  recoverIdleHost: nothing,
-  accountEnabled: () => false,
-  accountMode: () => null,
-  collectPendingRewards: nothing,
-  stop: nothing,
-  stopAllHosts: nothing,
-  list: () => [],
-  sessionToken: '',
-  accountSessionTokens: new Map<number, string>(),
+/** No reward waits to be collected. */
+export const pickups = {
+  safeCandidate: () => false,
+  sharedPopupRequest: () => null,
+  rewardsRequest: () => null,
 }
 
 export const routine = {
   cancelReplacedResumes: nothing,
-  observeClient: nothing,
   liveArenaSettings: () => null,
   chain: nothing,
 }
-
-export const autoStart = { observe: nothing, forget: nothing }
 
 export const runRewardChecks = nothing
 export const scheduleQuestRewardsCheck = nothing

@@ -36,10 +36,10 @@ function follow(changes: Partial<Followers> = {}) {
       accountEnabled: () => true,
       accountMode: () => 'paused',
       collectPendingRewards: note('collectPendingRewards'),
+      observeClient: note('observeClient'),
     },
     routine: {
       cancelReplacedResumes: note('cancelReplacedResumes'),
-      observeClient: note('observeClient'),
       liveArenaSettings: () => null,
       chain: note('chain'),
     },

@@ -23,10 +23,10 @@ export interface Followers {
     accountEnabled(accountId: number, pid: number, sessionId: string): boolean
     accountMode(accountId: number): unknown
     collectPendingRewards(accountId: number, pid: number): unknown
+    observeClient(client: ObservedClient): void
   }
   routine: {
     cancelReplacedResumes(): void
-    observeClient(client: ObservedClient): void
     liveArenaSettings(accountId: number): unknown
     chain(accountId: number, pid: number): void
   }
@@ -105,7 +105,7 @@ export function createSampleRoad(
       client.dailyLiveArenaWins = sample && history.dailyLiveArenaWins.observe(sample.snapshot, sessionId)
       if (sample && !demo) profiles.onLoad(client, sample.account.AccountId)
       routine.cancelReplacedResumes()
-      routine.observeClient(client)
+      actions.observeClient(client)
     },
 
     act(client, result) {

@@ -15,8 +15,8 @@ export interface AreaStatusClient {
 export interface SettledRuns {
   /** The newest last. */
   list(): ActionRun[]
-  readonly sessionToken: string
-  readonly accountSessionTokens: ReadonlyMap<number, string>
+  /** Another one for each bot session of the account. */
+  botSession(accountId: number): string
 }
 
 export type FindAreaStatusClient = (accountId: number, action?: ActionName) => AreaStatusClient | null
@@ -33,8 +33,7 @@ export function createAreaStatusClientSearch(bindings: ClientBindings, actions: 
       const isSettled = one.action === action && one.finishedAt !== null
       return isSettled && one.accountId === accountId && one.pid === pid && one.sessionId === sessionId
     })
-    const token = actions.accountSessionTokens.get(accountId) ?? actions.sessionToken
-    return { ...client, settlement: `${token}:${run?.id ?? ''}` }
+    return { ...client, settlement: `${actions.botSession(accountId)}:${run?.id ?? ''}` }
   }
 }
 

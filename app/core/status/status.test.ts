@@ -21,7 +21,8 @@ await observed.observe()
 const folder = mkdtempSync(join(tmpdir(), 'corva-status-'))
 const demonLord = new DemonLordStore(folder)
 const runs: ActionRun[] = []
-const actions = { list: () => runs, sessionToken: 'bot', accountSessionTokens: new Map<number, string>() }
+let botSession = 'first'
+const actions = { list: () => runs, botSession: () => botSession }
 const woken: number[][] = []
 const services = {
   demo: false,
@@ -226,9 +227,9 @@ test('a settlement changes when a run of the action has ended for the account on
     runs.push({ ...ended, ...other } as ActionRun)
   assert.equal(settlement(), before)
   runs.push(ended as ActionRun)
-  assert.equal(settlement(), 'bot:ended')
-  actions.accountSessionTokens.set(70_001, 'own')
-  assert.equal(settlement(), 'own:ended')
+  assert.equal(settlement(), 'first:ended')
+  botSession = 'second'
+  assert.equal(settlement(), 'second:ended')
 })
 
 test('the operator’s word on low damage goes to the engine, and only when no run could cross it', async () => {
