@@ -164,11 +164,12 @@ export class AccountControls {
 
   /** Begins a new bot session, for one account or for all: what belonged to the last one counts no more. */
   resetSession(accountId: number | null): void {
-    const { journal, channels, reads, hosts, routine } = this.#manager
+    const { journal, channels, reads, hosts, pickups, routine } = this.#manager
     journal.beginSession(accountId)
     channels.forget(accountId)
     reads.forget(accountId)
     hosts.forgetLosses(accountId)
+    pickups.forget()
     for (const [id, { binding }] of this.#accounts)
       if (accountId === null || id === accountId) {
         this.#removeMarker(id)

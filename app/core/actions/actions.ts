@@ -18,7 +18,7 @@ import type { ActiveRun } from './active-run.ts'
 import { type ChannelBlock, ChannelBlocks } from './channel-blocks.ts'
 import { ClientAutoStart } from './client-auto-start.ts'
 import { type ChildOwner, OwnedProcesses } from './owned-processes.ts'
-import { PendingPickups, type PickupRules } from './pending-pickups.ts'
+import { PendingPickups } from './pending-pickups.ts'
 import { type HoldRead, PriorityReads } from './priority-reads.ts'
 import { type ActionRequestServices, actionRequests } from './requests.ts'
 import { type QueueIntent, type QueueReceipt, StartQueue } from './start-queue.ts'
@@ -34,7 +34,6 @@ export interface ActionsOptions {
   store: ObservationStore
   settings: Pick<SettingsStores, 'dailyPolicy' | 'campaignTeam' | 'ironTwins' | 'gearSell'>
   squads: ActionSquads
-  pickups: PickupRules
   /** Null in demo mode. */
   liveArena: LiveArenaHolds | null
   /** Reads a client at once. Null where no read is ever waited for. */

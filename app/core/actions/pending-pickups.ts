@@ -6,17 +6,9 @@ import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import { instantOf } from '../../shared/time.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservedClient } from '../observation/observation.ts'
+import { MultibattleRewardsCoordinator } from '../rewards/multibattle-rewards-coordinator.ts'
+import { safeCandidate, sharedPopupRequest } from '../rewards/reward-checks.ts'
 import type { ActionManager } from './actions.ts'
-
-/** When rewards may be collected. */
-export interface PickupRules {
-  /** Whether the client is idle at its Bastion. */
-  safeCandidate(client: ObservedClient, now: number): boolean
-  /** Closes what the game shows on its own account. */
-  sharedPopupRequest(client: ObservedClient, runs: readonly ActionRun[], now: number): ActionRequest | null
-  /** Collects what was fought in the background. */
-  rewardsRequest(clients: readonly ObservedClient[], runs: readonly ActionRun[], now: number): ActionRequest | null
-}
 
 const names: { [A in ActionName]?: string } = {
   'close-offers': 'Popup cleanup',
@@ -27,6 +19,7 @@ const names: { [A in ActionName]?: string } = {
 /** Small work that takes the account's next turn, before anything that was asked for. */
 export class PendingPickups {
   readonly #manager: ActionManager
+  readonly #battles = new MultibattleRewardsCoordinator()
 
   constructor(manager: ActionManager) {
     this.#manager = manager
@@ -38,11 +31,15 @@ export class PendingPickups {
     const client = manager.freeClient(accountId, pid)
     const snapshot = okSnapshot(client?.result ?? null)
     if (!client || snapshot?.state.Account?.AccountId !== accountId || manager.actionBuildBlock(snapshot)) return false
-    const { pickups } = manager.options
     const now = manager.now()
     const runs = manager.sessionRuns()
-    const request = pickups.sharedPopupRequest(client, runs, now) ?? pickups.rewardsRequest([client], runs, now)
+    const request = sharedPopupRequest(client, runs, now) ?? this.#battles.rewardsRequest(client, runs, now)
     return request ? this.#start(request) !== null : this.#visitGear(client, accountId)
+  }
+
+  /** In a new bot session every look is worth it again. */
+  forget(): void {
+    this.#battles.clearNoOpProbes()
   }
 
   /** Looks at the gear that a fight dropped. */
@@ -67,7 +64,7 @@ export class PendingPickups {
     const now = this.#manager.now()
     const snapshot = okSnapshot(client.result)
     if (!snapshot || now < checkAt || instantOf(snapshot.captured_utc) <= after) return false
-    return this.#manager.options.pickups.safeCandidate(client, now) && !liveArenaForeground(snapshot.state)
+    return safeCandidate(client, now) && !liveArenaForeground(snapshot.state)
   }
 
   #isHeld(accountId: number): boolean {

@@ -39,7 +39,6 @@ export async function startTestActions(game: TestGameOptions = {}, options: Part
       store,
       settings,
       squads,
-      pickups: { safeCandidate: () => true, sharedPopupRequest: nothing, rewardsRequest: nothing },
       liveArena: null,
       requestHoldRead: nothing,
       ...options,

@@ -4,13 +4,6 @@
  */
 const nothing: (...anything: unknown[]) => void = () => {}
 
-/** No reward waits to be collected. */
-export const pickups = {
-  safeCandidate: () => false,
-  sharedPopupRequest: () => null,
-  rewardsRequest: () => null,
-}
-
 export const routine = {
   cancelReplacedResumes: nothing,
   liveArenaSettings: () => null,

@@ -15,13 +15,7 @@ import { openSquadGear } from '../squad-gear/squad-gear.ts'
 import { openStatus } from '../status/status.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
 import { MiniMode } from './mini-mode.ts'
-import {
-  pickups,
-  routine,
-  runRewardChecks,
-  schedulePlaytimeRewardsCheck,
-  scheduleQuestRewardsCheck,
-} from './not-built-yet.ts'
+import { routine, runRewardChecks, schedulePlaytimeRewardsCheck, scheduleQuestRewardsCheck } from './not-built-yet.ts'
 import { PackagedUpdates, updateRequests } from './packaged-updates.ts'
 import { type Handlers, RequestServer } from './request-server.ts'
 import type { RunMode } from './run-mode.ts'
@@ -70,7 +64,6 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     store,
     settings,
     squads: squadGear.actionSquads,
-    pickups,
     liveArena: liveArena.runtime,
     requestHoldRead: mode.demo || mode.smoke ? null : pid => clients.observe(pid),
   })
