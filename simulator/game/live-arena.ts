@@ -73,7 +73,7 @@ export function createLiveArena(): LiveArena {
 }
 
 /** Ranked matches open and close every four hours. */
-export function isRankedOpen(now: number): boolean {
+function isRankedOpen(now: number): boolean {
   return Math.floor(now / RANKED_WINDOW) % 2 === 0
 }
 
