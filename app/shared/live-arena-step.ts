@@ -29,7 +29,7 @@ const positiveInt32 = integerIn(1, INT32_MAX)
 const ticks = matching(/^[1-9]\d{0,18}$/)
 
 /** One token refill in the inbox, and the game day on which it is claimed. */
-export const inboxClaimTarget = where(
+const inboxClaimTarget = where(
   record({ itemId: positiveInt32, tokens: oneOf(5, 10), expiring: boolean, expiresTicks: ticks, resetTicks: ticks }),
   'a refill that expires after its day began',
   ({ expiresTicks, resetTicks }) => {

@@ -128,7 +128,7 @@ function play({ observation, policy, journey, now }: OpenMatch, seen: LiveArenaJ
   return draft({ observation, policy, journey, now }, observation, seen)
 }
 
-export const UNPAID = 'Awaiting a confirmed one-token debit'
+const UNPAID = 'Awaiting a confirmed one-token debit'
 
 /** A day later the count may have changed for other reasons, unless the same game process still counts. */
 function spentOneToken({ dayKey, client, tokens }: LiveArenaObservation, journey: LiveArenaJourney): boolean {

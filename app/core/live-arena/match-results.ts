@@ -48,7 +48,7 @@ export function resultOf(journey: LiveArenaJourney, questCredits: RankedQuest[] 
 }
 
 /** Null when no quest is owed any more, or nobody could tell. */
-export function questReadbackFor(journey: LiveArenaJourney, confirmed: RankedQuest[]): QuestReadback | null {
+function questReadbackFor(journey: LiveArenaJourney, confirmed: RankedQuest[]): QuestReadback | null {
   const { liveBinding: binding, outcome, startTokens, dayKey } = journey
   const { startBattles = null, startVictories = null } = binding ?? {}
   if (!binding || startBattles === null || startVictories === null) return null

@@ -2,7 +2,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import type { LiveArenaJourney, PendingAction } from './live-arena-journey.ts'
 import type { LobbyCheckpoint } from './live-arena-lobby.ts'
 import { turnKey } from './live-arena-match.ts'
-import type { LiveArenaObservation } from './live-arena-observation.ts'
+import type { ArenaFacts } from './live-arena-observation.ts'
 import { wasRefused } from './refused-runs.ts'
 import { type LiveArenaRecord, withDay } from './session-record.ts'
 
@@ -14,12 +14,7 @@ type Refusal = (key: string, since: number | undefined) => boolean
  */
 export function releaseRefusedSteps(
   record: LiveArenaRecord,
-  {
-    accountId,
-    client,
-    observedAtMs,
-    dayKey,
-  }: Pick<LiveArenaObservation, 'accountId' | 'client' | 'observedAtMs' | 'dayKey'>,
+  { accountId, client, observedAtMs, dayKey }: ArenaFacts,
   runs: readonly ActionRun[],
 ): LiveArenaRecord {
   if (!client || runs.length === 0) return record

@@ -9,7 +9,7 @@ import type { DraftFacts, DraftHero } from './draft-selection.ts'
 import type { LiveArenaObservation } from './live-arena-observation.ts'
 
 export const noon = Date.parse('2026-01-01T12:00:00Z')
-export const lobbyView = view('LiveArenaDialogContext')
+const lobbyView = view('LiveArenaDialogContext')
 
 const lobby: LiveLobby = {
   LeagueId: 14,
