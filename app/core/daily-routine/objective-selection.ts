@@ -1,31 +1,85 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
 import { RUN_ORDER_AREA_ACTIONS } from '../../shared/run-order.ts'
+import { isValidated } from '../../shared/snapshot/reading.ts'
+import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
+import { holdsScreen } from './area-screens.ts'
 import { evaluateDailyQuests } from './areas/daily-quests.ts'
 import { evaluateIronTwinsTask } from './areas/iron-twins.ts'
+import { evaluateLiveArenaTask, liveArenaNavigation } from './areas/live-arena.ts'
+import { routineNavigationSelection } from './foreground-navigation.ts'
 import type { RoutineFacts } from './routine-facts.ts'
-import { type RoutineRow, refused, skippedTasks } from './routine-tasks.ts'
+import { activityWait, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
+import { filterRow } from './selection-filters.ts'
+import { wayBack } from './way-back.ts'
 
-type AreaEvaluator = (facts: RoutineFacts) => RoutineRow | RoutineRow[] | null
+/** Every area; one that is off has no row. Of two that rank the same, the earlier one goes first. */
+const areas: ((facts: RoutineFacts) => RoutineRow | RoutineRow[] | null)[] = [
+  evaluateDailyQuests,
+  evaluateIronTwinsTask,
+  evaluateLiveArenaTask,
+]
 
-/** Every area; an area that is off has no row. Of two that rank the same, the earlier one goes first. */
-const areas: AreaEvaluator[] = [evaluateDailyQuests, evaluateIronTwinsTask]
-
-/** The tasks of every area that takes part, as they stand now. */
-export function evaluateAreas(facts: RoutineFacts): RoutineRow[] {
-  return areas.flatMap(evaluate => evaluate(facts) ?? [])
+export interface RoutineEvaluation {
+  /** The tasks of all areas that take part. */
+  rows: RoutineRow[]
+  /** What the account does next, or waits for. */
+  selection: RoutineSelection
 }
 
-/** What the account does next: the first ready task of the Run order, or the first of all that wait. */
-export function selectRoutineObjective(rows: RoutineRow[], { policies }: RoutineFacts): RoutineSelection {
-  const actions = policies.runOrder.order.flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
-  const ranked = rows.toSorted((one, other) => actions.indexOf(one.action) - actions.indexOf(other.action))
+export function evaluateRoutine(facts: RoutineFacts): RoutineEvaluation {
+  const wait = unsafeScreen(facts)
+  if (wait) return { rows: [], selection: wait }
+  const rows = evaluateAreas(facts)
+  return { rows, selection: foreground(rows, facts) ?? selectRoutineObjective(rows, facts) }
+}
+
+/** The tasks of every area that takes part, as they stand now. */
+function evaluateAreas(facts: RoutineFacts): RoutineRow[] {
+  return areas.flatMap(evaluate => evaluate(facts) ?? []).map(row => filterRow(row, facts))
+}
+
+/** Nothing may be started from such a sample, and no area be judged by it. */
+function unsafeScreen({ state, account, background }: RoutineFacts): RoutineSelection | null {
+  if (!isValidated(state)) return refused(`client status "${state.Status}" is not a validated read`)
+  const settings = state.Views?.find(
+    ({ Visibility, ContextClass }) => Visibility === 1 && ContextClass === 'AutoBattleSettingsOverlayContext',
+  )
+  const hasBattle = background?.mode === 'account' || account.DoomTower.Background?.StateId === 1
+  if (!settings || (settings.State === 1 && !hasBattle)) return null
+  return activityWait(refused('waiting for the Auto Battles settings to close'))
+}
+
+/** What the game shows must be settled or left before any area; null when nothing is in the way. */
+function foreground(rows: RoutineRow[], facts: RoutineFacts): RoutineSelection | null {
+  const match = liveArenaNavigation(facts)
+  if (match) return match
+  if (!grimForestBastionReward(facts.state)) return routineNavigationSelection(facts)
+  const forest = rows.find(row => row.action === 'grim-forest-daily')
+  const off = refusedTask('grim-forest-daily', 'the Grim Forest reward is blocking Bastion and Grim Forest is disabled')
+  return { ...(forest ?? off), skipped: [] }
+}
+
+/** The first ready task of the Run order, or the first of all that wait. */
+function selectRoutineObjective(rows: RoutineRow[], facts: RoutineFacts): RoutineSelection {
+  const ranked = rankRows(rows, facts)
   const firstReady = ranked.findIndex(row => row.state === 'ready')
-  const selected = ranked[Math.max(firstReady, 0)]
-  if (!selected)
+  const ready = ranked[firstReady] ?? null
+  const back = wayBack({ ready, rows, facts, evaluate: evaluateAreas })
+  if (back) return back
+  const [first, ...others] = ranked
+  if (!first)
     return refused(
       'neither Daily quests, Classic Arena farming, Iron Twins, Doom Tower, Demon Lord nor Tag Arena is included for this account',
     )
-  const { doneUntil, ...selection } = selected
-  const passed = firstReady < 0 ? ranked.slice(1) : ranked.slice(0, firstReady)
-  return { ...selection, skipped: skippedTasks(passed) }
+  const { doneUntil, ...selected } = ready ?? first
+  return { ...selected, skipped: skippedTasks(ready ? ranked.slice(0, firstReady) : others) }
+}
+
+function rankRows(rows: RoutineRow[], { state, policies }: RoutineFacts): RoutineRow[] {
+  const actions = policies.runOrder.order.flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
+  const rankOf = ({ action, marketStockCheck }: RoutineRow) => {
+    if (holdsScreen(action, state)) return -1
+    return marketStockCheck ? actions.indexOf('campaign-daily') + 0.5 : actions.indexOf(action)
+  }
+  return rows.toSorted((one, other) => rankOf(one) - rankOf(other))
 }

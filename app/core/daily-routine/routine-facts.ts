@@ -30,6 +30,10 @@ export interface RoutineFacts extends AccountSample {
   cursedCityReady: boolean
   /** What the Live Arena would do next; null where nothing drives it. */
   liveArena: RoutineRow | null
+  /** The same for another sample of the account; nothing is remembered of it. */
+  previewLiveArena(snapshot: SnapshotEnvelope): RoutineRow | null
+  /** Since when the client shows the same screens. */
+  screenSince: number
   /** Whether the task has to wait for its next try. */
   isDeferred(row: RoutineRow): boolean
   /** Why the task can't have its team and gear. */
@@ -108,6 +112,8 @@ export function gatherFacts({ routine, identity, snapshot, account, policies, ho
     demonLordHeld: false,
     cursedCityReady: false,
     liveArena: null,
+    previewLiveArena: () => null,
+    screenSince: now,
     isDeferred: () => false,
     squadGearBlock: row => squads.squadGearBlock(accountId, row),
   }

@@ -7,7 +7,7 @@ import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/sn
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { DailyRoutineCoordinator } from './daily-routine.ts'
-import { evaluateAreas, selectRoutineObjective } from './objective-selection.ts'
+import { evaluateRoutine } from './objective-selection.ts'
 import { gatherFacts } from './routine-facts.ts'
 import { accountStopped, answersOf, botStopped, demoMode, neverResumed, pauseReason } from './routine-gates.ts'
 import { type RoutinePolicies, readRoutinePolicies } from './routine-policies.ts'
@@ -84,7 +84,7 @@ function viewSnapshot(
   const holds = actions.holds.rows(accountId)
   const account = snapshot.state.Account as SnapshotAccount
   const facts = gatherFacts({ routine, identity, snapshot, account, policies, holds })
-  const selection = selectRoutineObjective(evaluateAreas(facts), facts)
+  const { selection } = evaluateRoutine(facts)
   const { 'Daily quests': dailyQuests, ...areas } = areaSwitches(policies)
   return {
     busyRunning: actions.journal.runningRuns(pid, accountId).length > 0,

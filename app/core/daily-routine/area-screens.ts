@@ -1,0 +1,74 @@
+import type { ActionName } from '../../shared/actions.ts'
+import { showsView } from '../../shared/snapshot/reading.ts'
+import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import { GRIM_FOREST_OWNED_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
+
+export const CURSED_CITY_VIEWS: ReadonlySet<string> = new Set([
+  'CursedCityMapContext',
+  'CursedCityHUDContext',
+  'HeroesSelectionCursedCityDialogContext',
+  'BattleFinishCursedCityDialogContext',
+  'CursedCityMainBossUnlockedOverlayContext',
+])
+
+export const FACTION_WARS_VIEWS: ReadonlySet<string> = new Set([
+  'FractionWarsMapContext',
+  'FractionWarsDialogContext',
+  'FractionWarsHUDContext',
+  'HeroesSelectionFractionWarsDialogContext',
+  'BattleFinishFractionWarsDialogContext',
+])
+
+export const DUNGEON_FINISH: ReadonlySet<string> = new Set(['BattleFinishDungeonDialogContext'])
+
+/** A place in the game where the client can stay for as long as it likes. */
+export interface Place {
+  /** As the operator reads it. */
+  name: string
+  views: ReadonlySet<string>
+  /** What is worked there. */
+  actions: ActionName[]
+  /** Every other task has to leave it first. */
+  isClosed?: true
+}
+
+const places: Place[] = [
+  {
+    name: 'the Live Arena lobby',
+    views: new Set(['LiveArenaDialogContext']),
+    actions: ['live-arena-match'],
+    isClosed: true,
+  },
+  { name: 'the Arena board', views: new Set(['Arena3x3DialogContext']), actions: ['tag-arena-farm'], isClosed: true },
+  { name: 'the Arena board', views: new Set(['ArenaDialogContext']), actions: ['classic-arena-farm'], isClosed: true },
+  { name: 'the Demon Lord', views: new Set(['AllianceEnemiesDialogContext']), actions: ['demon-lord-daily'] },
+  {
+    name: 'the Doom Tower',
+    views: new Set(['DoomTowerMapContext', 'DoomTowerHUDContext', 'HeroesSelectionDoomTowerDialogContext']),
+    actions: ['doom-tower-progression', 'doom-tower-secret-room', 'doom-tower-silver'],
+  },
+  { name: 'the Grim Forest', views: new Set(GRIM_FOREST_OWNED_VIEWS), actions: ['grim-forest-daily'] },
+  { name: 'the Cursed City', views: CURSED_CITY_VIEWS, actions: ['cursed-city-daily'] },
+  { name: 'the Faction Wars', views: FACTION_WARS_VIEWS, actions: ['faction-wars-daily'] },
+  { name: 'the dungeons', views: DUNGEON_FINISH, actions: ['dungeon-replay'] },
+]
+
+export function placeOf(state: SnapshotState): Place | null {
+  return places.find(({ views }) => showsView(state, views)) ?? null
+}
+
+/** Whether the area of the task has the screen, so that it has to be settled before anything else. */
+export function holdsScreen(action: ActionName, state: SnapshotState): boolean {
+  switch (action) {
+    case 'grim-forest-daily':
+      return grimForestForeground(state) !== null
+    case 'cursed-city-daily':
+      return showsView(state, CURSED_CITY_VIEWS)
+    case 'faction-wars-daily':
+      return showsView(state, FACTION_WARS_VIEWS)
+    case 'dungeon-replay':
+      return showsView(state, DUNGEON_FINISH)
+    default:
+      return false
+  }
+}

@@ -1,0 +1,38 @@
+import type { RoutineSelection } from '../../../shared/routine.ts'
+import { liveArenaReadiness } from '../../live-arena/live-arena-readiness.ts'
+import {
+  liveArenaChestOverlayVisible,
+  liveArenaForeground,
+  liveArenaLobbyVisible,
+} from '../../live-arena/live-arena-screens.ts'
+import { withheldByHold } from '../../runs/operation-hold-scope.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import type { RoutinePolicies } from '../routine-policies.ts'
+import { activityWait, type RoutineRow, refused, refusedTask } from '../routine-tasks.ts'
+
+const REWARD_STEPS = ['collect-reward', 'close-chest']
+
+/** A policy that can't be read shows why. */
+export function evaluateLiveArenaTask({ state, policies, now, liveArena }: RoutineFacts): RoutineRow | null {
+  const policy = policies.liveArena
+  if (!isOn(policy)) return null
+  return liveArena ?? refusedTask('live-arena-match', liveArenaReadiness(state, policy, now))
+}
+
+/** The next step of a match, or of the rewards in the lobby: both come before any other area. */
+export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | null {
+  const { state, policies, liveArena: task, holdKeys, isDeferred } = facts
+  const hasChest = liveArenaChestOverlayVisible(state)
+  const canGoOn = task?.state === 'ready' && !isDeferred(task) && !withheldByHold(task, holdKeys)
+  const isReward = REWARD_STEPS.includes(task?.liveArenaAction?.step ?? '') && liveArenaLobbyVisible(state)
+  if (!liveArenaForeground(state) && !hasChest && !(canGoOn && isReward)) return null
+  if (canGoOn) return { ...task, skipped: [] }
+  const wait = hasChest
+    ? 'waiting for the Live Arena reward chest overlay to close'
+    : 'waiting for the foreground Live Arena match to finish'
+  return activityWait(refused((isOn(policies.liveArena) && task?.cause) || wait))
+}
+
+function isOn(policy: RoutinePolicies['liveArena']): boolean {
+  return 'error' in policy || policy.enabled
+}

@@ -1,0 +1,145 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
+import {
+  ACTIVE_BATTLE_VIEWS,
+  POPUP_CLEANUP_OVERLAYS,
+  RECOVERY_IDLE_SCREENS,
+  RECOVERY_OVERLAYS,
+  RECOVERY_RESULTS,
+} from '../../shared/navigation-views.ts'
+import type { RoutineSelection } from '../../shared/routine.ts'
+import { activeViews, showsView } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
+import { GRIM_FOREST_OWNED_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
+import { withheldByHold } from '../runs/operation-hold-scope.ts'
+import { isCapturedAfter } from './grim-forest-steps.ts'
+import type { RoutineFacts } from './routine-facts.ts'
+import { activityWait, readyTask, refused } from './routine-tasks.ts'
+
+const DOOM_TOWER_FINISH = 'BattleFinishDoomTowerDialogContext'
+const CLASSIC_ARENA_FINISH = 'BattleFinishArenaDialogContext'
+
+/** Results that the task of their own area settles. */
+export const AREA_RESULTS: ReadonlySet<string> = new Set([
+  'BattleFinishFoggyForestDialogContext',
+  'BattleFinishCursedCityDialogContext',
+  'BattleFinishDungeonDialogContext',
+  'BattleFinishFractionWarsDialogContext',
+])
+
+/** Bosses that only the operator fights. */
+const weeklyClanBosses = [
+  {
+    name: 'Hydra',
+    selection: 'HeroesSelectionHydraDialogContext',
+    results: ['BattleFinishAllianceHydraDialogContext', 'QuickBattleFinishHydraOverlayContext'],
+  },
+  {
+    name: 'Chimera',
+    selection: 'HeroesSelectionChimeraDialogContext',
+    results: ['BattleFinishAllianceChimeraDialogContext', 'QuickBattleFinishChimeraOverlayContext'],
+  },
+]
+
+export const WEEKLY_CLAN_BOSS_VIEWS = weeklyClanBosses.flatMap(({ selection, results }) => [selection, ...results])
+
+/** What must be left or waited for before any area; null when nothing is in the way. */
+export function routineNavigationSelection(facts: RoutineFacts): RoutineSelection | null {
+  const views = (activeViews(facts.state) ?? []).map(view => view.ContextClass)
+  if (views.some(view => liveArenaMatchViews.has(view)))
+    return activityWait(refused('waiting for the foreground Live Arena match to finish'))
+  const boss = weeklyClanBosses.find(({ results }) => results.some(result => views.includes(result)))
+  if (hasBattle(views, boss !== undefined)) return refused('a foreground battle is still running')
+  if (boss)
+    return activityWait(
+      refused(`Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`),
+    )
+  if (views.includes(DOOM_TOWER_FINISH))
+    return towerReconciliation(facts) ?? activityWait(refused('waiting for a fresh Doom Tower finish observation'))
+  if (views.some(view => AREA_RESULTS.has(view))) return null
+  const screen = screenToLeave(views)
+  if (screen)
+    return returnToBastion(facts, {
+      cause: `return to Bastion from ${screen}`,
+      waiting: `waiting for ${screen} to clear`,
+    })
+  return hasUnknownTowerResult(facts.runs.session) ? towerReconciliation(facts) : null
+}
+
+/** The way back to the Bastion, or a wait for the next try. */
+export function returnToBastion(
+  { isDeferred }: RoutineFacts,
+  { cause, waiting }: { cause: string; waiting: string },
+): RoutineSelection {
+  const task = readyTask('return-bastion', { cause })
+  return isDeferred(task) ? activityWait(refused(waiting)) : { ...task, skipped: [] }
+}
+
+/** The result screen of some battles keeps parts of the battle behind it for a while. */
+function hasBattle(views: string[], isBossResult: boolean): boolean {
+  const isResult = [DOOM_TOWER_FINISH, CLASSIC_ARENA_FINISH, ...AREA_RESULTS].some(view => views.includes(view))
+  const leftovers = isBossResult ? ['ClientBattleViewContext', 'BattleHUDContext'] : ['ClientBattleViewContext']
+  const isLeftover = (view: string) => (isBossResult || isResult) && leftovers.includes(view)
+  return views.some(view => ACTIVE_BATTLE_VIEWS.has(view) && !isLeftover(view))
+}
+
+function screenToLeave(views: string[]): string | undefined {
+  return (
+    views.find(view => RECOVERY_OVERLAYS.has(view) || POPUP_CLEANUP_OVERLAYS.has(view)) ??
+    views.find(view => RECOVERY_RESULTS.has(view)) ??
+    views.find(view => RECOVERY_IDLE_SCREENS.has(view))
+  )
+}
+
+function towerReconciliation({ holdKeys, isDeferred }: RoutineFacts): RoutineSelection | null {
+  const task = readyTask('doom-tower-reconcile', { cause: 'reconcile the Doom Tower boss from the current game state' })
+  return withheldByHold(task, holdKeys) || isDeferred(task) ? null : { ...task, skipped: [] }
+}
+
+const towerDoubts = ['DOOM_TOWER_BOSS_UNKNOWN:', 'DOOM_TOWER_ACK_UNKNOWN:', 'DOOM_TOWER_SPEND_UNKNOWN:']
+
+/** Whether the last boss of the tower was left without a known end, and nobody has looked at it since. */
+function hasUnknownTowerResult(runs: readonly ActionRun[]): boolean {
+  const last = runs.findLast(({ action }) => action === 'doom-tower-progression' || action === 'doom-tower-reconcile')
+  const isDoubtful = last?.action === 'doom-tower-progression' && last.status === 'uncertain'
+  return isDoubtful && towerDoubts.some(doubt => last.output.includes(doubt))
+}
+
+const QUESTS = 'QuestsDialogContext'
+const QUESTS_DIALOG = new Set([QUESTS])
+
+/** What an action prints when it could not start because the quests were open. */
+export const QUESTS_NAVIGATION_REFUSALS: Partial<Record<ActionName, string>> = {
+  'classic-arena-farm': `CLASSIC_ARENA_UNSUBMITTED: Foreground context ${QUESTS} is active; reward navigation is deferred`,
+  'tag-arena-farm': `TAG_ARENA_UNSUBMITTED: Foreground context ${QUESTS} is active; reward navigation is deferred`,
+  'demon-lord-daily': `Demon Lord list navigation waits while ${QUESTS} is visible`,
+}
+
+/**
+ * After an action that was refused because of the screen: "waiting" until a later sample shows another one, then
+ * "ready" at once. Null for whatever else happened.
+ */
+export function foregroundNavigationRetry(
+  action: ActionName,
+  snapshot: SnapshotEnvelope,
+  runs: readonly ActionRun[],
+): 'waiting' | 'ready' | null {
+  const refusal = QUESTS_NAVIGATION_REFUSALS[action]
+  const last = runs.findLast(run => run.action === action)
+  if (!refusal || last?.status !== 'not-executed') return null
+  const { state } = snapshot
+  const metQuests = last.output.includes(refusal)
+  if (!metQuests && !(action === 'demon-lord-daily' && metBattle(last))) return null
+  if (!isCapturedAfter(snapshot, last) || !activeViews(state)?.length) return 'waiting'
+  const isCovered = metQuests
+    ? showsView(state, QUESTS_DIALOG)
+    : grimForestForeground(state) !== null || showsView(state, ACTIVE_BATTLE_VIEWS)
+  return isCovered ? 'waiting' : 'ready'
+}
+
+function metBattle({ outcome }: ActionRun): boolean {
+  if (!outcome || !('error' in outcome) || outcome.error.code !== 'DEMON_LORD_UNAVAILABLE') return false
+  const [, view = ''] = /^Demon Lord list navigation waits while (\S+) is visible$/.exec(outcome.error.message) ?? []
+  return ACTIVE_BATTLE_VIEWS.has(view) || GRIM_FOREST_OWNED_VIEWS.includes(view)
+}

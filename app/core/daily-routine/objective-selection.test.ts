@@ -1,0 +1,146 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
+import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
+import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
+import { evaluateRoutine } from './objective-selection.ts'
+import { type RoutineRow, refusedTask } from './routine-tasks.ts'
+import { factsOf, NOON } from './test-facts.ts'
+
+type Told = NonNullable<Parameters<typeof factsOf>[0]>
+
+const ironTwins = { enabled: true, purchaseSundayKeys: false }
+const screens = (...names: string[]): Changes => ({ Views: names.map(name => view(name)) })
+/** Only the Iron Twins take part, and no quest is read. */
+const select = ({ sample, policies, ...told }: Told) => {
+  const unread = { Quests: null, QuestsError: 'QUESTS_LIST_NULL' }
+  return evaluateRoutine(factsOf({ ...told, sample: { ...unread, ...sample }, policies: { ironTwins, ...policies } }))
+    .selection
+}
+
+const closed = refusedTask('live-arena-match', 'Live Arena ranked window is closed')
+const open: RoutineRow = { ...closed, state: 'ready', cause: 'Live Arena open' }
+const liveArena = { ...liveArenaDefaults, enabled: true }
+
+const cases: [what: string, told: Told, action: string, state: string, cause: string | RegExp | null][] = [
+  ['nothing in the way', {}, 'iron-twins', 'ready', null],
+  [
+    'a sample that proves nothing',
+    { sample: { Status: 'waiting-for-game-module' } },
+    'tavern-upgrade',
+    'refused',
+    'client status "waiting-for-game-module" is not a validated read',
+  ],
+  [
+    'a battle',
+    { sample: screens('BattleViewContext', 'BattleHUDContext') },
+    'tavern-upgrade',
+    'refused',
+    'a foreground battle is still running',
+  ],
+  [
+    'a result over the remains of its battle',
+    { sample: screens('ClientBattleViewContext', 'BattleFinishArenaDialogContext') },
+    'return-bastion',
+    'ready',
+    'return to Bastion from BattleFinishArenaDialogContext',
+  ],
+  [
+    'an overlay over a menu',
+    { sample: screens('QuestsDialogContext', 'BankOverlayContext') },
+    'return-bastion',
+    'ready',
+    'return to Bastion from BankOverlayContext',
+  ],
+  [
+    'a boss that the operator fights',
+    { sample: screens('BattleHUDContext', 'QuickBattleFinishHydraOverlayContext') },
+    'tavern-upgrade',
+    'refused',
+    'Finish the Hydra result in Raid to continue. Weekly Clan Boss automation is disabled.',
+  ],
+  [
+    'a match that is played by hand',
+    {
+      sample: screens('LiveArenaDraftDialogContext'),
+      liveArena: refusedTask('live-arena-match', 'Live Arena is off.'),
+    },
+    'tavern-upgrade',
+    'refused',
+    'waiting for the foreground Live Arena match to finish',
+  ],
+  [
+    'a lobby that the next task has to leave',
+    { sample: { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } } },
+    'return-bastion',
+    'ready',
+    'leave the Live Arena lobby for the next activity',
+  ],
+  [
+    'a lobby that could not be read',
+    { sample: screens('LiveArenaDialogContext') },
+    'tavern-upgrade',
+    'refused',
+    'waiting for a readable, idle Live Arena lobby before leaving',
+  ],
+  [
+    'an unresolved result of the same target',
+    { holdKeys: new Set(['iron-twins:stage:15']) },
+    'iron-twins',
+    'refused',
+    /^iron-twins target iron-twins:15 has an unverified result/,
+  ],
+  [
+    'battles that the game fights by itself',
+    { background: { mode: 'account', action: 'campaign-daily', runId: '1' } },
+    'iron-twins',
+    'refused',
+    'waiting for the background battle and its results to settle',
+  ],
+  [
+    'squad gear that can’t be had',
+    { squadGearBlock: () => 'SQUAD_GEAR_MISSING: none' },
+    'iron-twins',
+    'refused',
+    'SQUAD_GEAR_MISSING: none',
+  ],
+]
+
+for (const [what, told, action, state, cause] of cases)
+  test(`${what}: ${action} is ${state}`, () => {
+    const selection = select(told)
+    assert.deepEqual([selection.action, selection.state], [action, state])
+    if (cause instanceof RegExp) assert.match(selection.cause ?? '', cause)
+    else assert.equal(selection.cause, cause)
+  })
+
+test('the Run order ranks; what was passed over is told', () => {
+  const policies = { liveArena, daily: { ...dailyPolicyDefaults, dailyQuestsEnabled: true } }
+  const { action, skipped } = select({ policies, liveArena: open })
+  assert.equal(action, 'iron-twins')
+  assert.deepEqual(
+    skipped.map(row => row.action),
+    ['tavern-upgrade', 'artifact-upgrade', 'market-shards', 'summon-champions', 'campaign-daily'],
+  )
+  const order = factsOf().policies.runOrder.order.toReversed()
+  assert.equal(
+    select({ policies: { ...policies, runOrder: { order, enabled: {} } }, liveArena: open }).action,
+    'live-arena-match',
+  )
+})
+
+test('an account does not stay where nothing is to be done', () => {
+  const off = { ironTwins: null }
+  const lobby = { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } }
+  const told = { sample: lobby, liveArena: closed, policies: { ...off, liveArena } }
+  assert.equal(select(told).action, 'live-arena-match')
+  // Rewards are collected in the Bastion.
+  assert.equal(select({ ...told, screenSince: NOON - 60_000 }).action, 'return-bastion')
+  // And so is whatever is ready only there.
+  const { cause } = select({ ...told, previewLiveArena: () => open })
+  assert.equal(cause, 'leave the Live Arena lobby for the next activity')
+  const waits = select({ ...told, screenSince: 0, isDeferred: row => row.action === 'return-bastion' })
+  assert.equal(waits.action, 'live-arena-match')
+  const map = select({ sample: screens('CursedCityMapContext'), policies: off, screenSince: 0 })
+  assert.equal(map.cause, 'leave the Cursed City for the next activity')
+})

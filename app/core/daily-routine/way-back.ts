@@ -1,0 +1,62 @@
+import type { RoutineSelection } from '../../shared/routine.ts'
+import type { SnapshotState, ViewIdentity } from '../../shared/snapshot/snapshot.ts'
+import { liveArenaChestOverlayVisible, liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
+import { type Place, placeOf } from './area-screens.ts'
+import { returnToBastion } from './foreground-navigation.ts'
+import { type RoutineFacts, readSample } from './routine-facts.ts'
+import { activityWait, type RoutineRow, refused } from './routine-tasks.ts'
+
+/** For so long the client may stay where nothing is to be done. Rewards are only collected in the Bastion. */
+const IDLE_MS = 60_000
+
+const BASTION: ViewIdentity[] = ['VillageContext', 'VillageHUDContext'].map((ContextClass, Key) => ({
+  Key,
+  State: 1,
+  Visibility: 1,
+  ContextClass,
+  GrimForestChestRewardType: null,
+}))
+
+interface Situation {
+  /** What would be started, if anything. */
+  ready: RoutineRow | null
+  rows: RoutineRow[]
+  facts: RoutineFacts
+  evaluate: (facts: RoutineFacts) => RoutineRow[]
+}
+
+/** Back to the Bastion, when the next task needs that or when nothing is to be done here; else null. */
+export function wayBack({ ready, rows, facts, evaluate }: Situation): RoutineSelection | null {
+  const { state, isDeferred } = facts
+  const place = placeOf(state)
+  if (!place) return null
+  if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
+  if (liveArenaChestOverlayVisible(state) || !isIdle(state)) return null
+  const isNextTryHere = rows.some(row => place.actions.includes(row.action) && isDeferred(row))
+  const hasStayed = facts.now - facts.screenSince >= IDLE_MS
+  if (!hasStayed && (isNextTryHere || !evaluate(asIfAtBastion(facts)).some(row => row.state === 'ready'))) return null
+  const selection = leave(place, facts)
+  // Until its next try, what keeps the areas back says more.
+  return selection.state === 'ready' ? selection : null
+}
+
+function leave({ name }: Place, facts: RoutineFacts): RoutineSelection {
+  if (liveArenaLobbyVisible(facts.state) && !isIdle(facts.state))
+    return activityWait(refused('waiting for a readable, idle Live Arena lobby before leaving'))
+  return returnToBastion(facts, { cause: `leave ${name} for the next activity`, waiting: `waiting to leave ${name}` })
+}
+
+/** Whether no opponent is being looked for. In the lobby that must have been read. */
+function isIdle(state: SnapshotState): boolean {
+  const { LiveMatch: match, LiveLobby: lobby } = state.Arena ?? {}
+  const isSearching = match?.MatchmakingInProgress ?? lobby?.MatchmakingInProgress ?? liveArenaLobbyVisible(state)
+  return !isSearching
+}
+
+/** The same account, had it gone back. */
+function asIfAtBastion(facts: RoutineFacts): RoutineFacts {
+  const state = { ...facts.state, Views: BASTION, ViewsError: null, Arena: null }
+  const snapshot = { ...facts.snapshot, state }
+  const sample = readSample(snapshot, facts.account, facts.now)
+  return { ...facts, ...sample, liveArena: facts.previewLiveArena(snapshot) }
+}
