@@ -1,18 +1,14 @@
 import { runAcceptance } from './acceptance.ts'
 import { openMainWindow } from './main-window.ts'
-import { runRewardChecks } from './not-built-yet.ts'
 import type { RunMode } from './run-mode.ts'
 import { type CoreOptions, openServices, type Services } from './services.ts'
 import { runSmokeDriver } from './smoke-driver.ts'
-
-const REWARD_CHECK_INTERVAL_MS = 20_000
 
 /** Opens the window over the core's services, and starts and stops their loops in order. */
 export class Core {
   readonly #shell: CoreOptions['shell']
   readonly #mode: RunMode
   readonly #services: Services
-  #rewardTimer: NodeJS.Timeout | undefined
 
   constructor(options: CoreOptions) {
     this.#shell = options.shell
@@ -21,13 +17,12 @@ export class Core {
   }
 
   start(): void {
-    const { pictures, updates, clients } = this.#services
+    const { pictures, updates, clients, rewards } = this.#services
     this.#shell.serveScheme('corva-art', pictures.serve)
     this.openWindow()
     updates.startLater()
     clients.start()
-    runRewardChecks()
-    this.#rewardTimer = setInterval(runRewardChecks, REWARD_CHECK_INTERVAL_MS)
+    rewards.start()
   }
 
   openWindow(): void {
@@ -41,7 +36,6 @@ export class Core {
   }
 
   stop(): void {
-    clearInterval(this.#rewardTimer)
     for (const part of this.#services.parts) part.stop()
   }
 }

@@ -9,7 +9,3 @@ export const routine = {
   liveArenaSettings: () => null,
   chain: nothing,
 }
-
-export const runRewardChecks = nothing
-export const scheduleQuestRewardsCheck = nothing
-export const schedulePlaytimeRewardsCheck = nothing

@@ -35,6 +35,8 @@ export interface RewardSchedulersOptions {
   now?: () => number
 }
 
+const CHECK_INTERVAL_MS = 20_000
+
 interface RewardKind {
   /** In the log. */
   name: string
@@ -77,8 +79,15 @@ export function openRewardSchedulers({ demo, smoke, actions, settings, now = Dat
     }
   }
 
+  const runRewardChecks = () => check(...Object.values(kinds))
+  let timer: NodeJS.Timeout | undefined
   return {
-    runRewardChecks: () => check(...Object.values(kinds)),
+    start(): void {
+      runRewardChecks()
+      timer = setInterval(runRewardChecks, CHECK_INTERVAL_MS)
+    },
+    stop: () => clearInterval(timer),
+    runRewardChecks,
     scheduleQuestRewardsCheck: () => check(kinds.quests),
     schedulePlaytimeRewardsCheck: () => check(kinds.playtime),
   }

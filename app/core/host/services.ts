@@ -15,9 +15,10 @@ import { openSquadGear } from '../squad-gear/squad-gear.ts'
 import { openStatus } from '../status/status.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
 import { MiniMode } from './mini-mode.ts'
-import { routine, runRewardChecks, schedulePlaytimeRewardsCheck, scheduleQuestRewardsCheck } from './not-built-yet.ts'
+import { routine } from './not-built-yet.ts'
 import { PackagedUpdates, updateRequests } from './packaged-updates.ts'
 import { type Handlers, RequestServer } from './request-server.ts'
+import { openRewardSchedulers } from './reward-schedulers.ts'
 import type { RunMode } from './run-mode.ts'
 import { createSampleRoad } from './sample-road.ts'
 
@@ -52,8 +53,8 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     readRoster: async (pid, port, timeoutMs) =>
       demo ? demo.demoRosterSnapshot(pid) : fetchSnapshot(pid, port as number, 'roster', timeoutMs),
     announce,
-    scheduleQuestRewardsCheck,
-    schedulePlaytimeRewardsCheck,
+    scheduleQuestRewardsCheck: () => rewards.scheduleQuestRewardsCheck(),
+    schedulePlaytimeRewardsCheck: () => rewards.schedulePlaytimeRewardsCheck(),
   })
   const squadGear = openSquadGear({ ...common, store, bindings, settings })
   const pictures = openPictures({ ...common, bindings })
@@ -67,6 +68,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     liveArena: liveArena.runtime,
     requestHoldRead: mode.demo || mode.smoke ? null : pid => clients.observe(pid),
   })
+  const rewards = openRewardSchedulers({ ...mode, actions: actions.manager, settings })
   const status = openStatus({
     ...common,
     bindings,
@@ -89,12 +91,12 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
       store,
       actions: actions.manager,
       routine,
-      liveArena: null,
+      liveArena: liveArena.runtime,
       autoStart: actions.autoStart,
       history: settings.history,
       profiles: pictures.profiles,
       syncStartupSquadGear: squadGear.syncStartupSquadGear,
-      runRewardChecks,
+      runRewardChecks: rewards.runRewardChecks,
     }),
   })
   const updates = new PackagedUpdates({
@@ -136,7 +138,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
 
   /** Everything that could give an account work looks again. */
   function wakeRoutine(accountId: number, pid: number | null = null): void {
-    runRewardChecks()
+    rewards.runRewardChecks()
     routine.chain(accountId, pid)
   }
 
@@ -144,8 +146,9 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     handle: server.handle,
     pictures,
     clients,
+    rewards,
     updates,
     /** In the order in which they must end. */
-    parts: [updates, actions, settings, squadGear, pictures, status, liveArena, clients],
+    parts: [updates, rewards, actions, settings, squadGear, pictures, status, liveArena, clients],
   }
 }
