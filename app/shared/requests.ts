@@ -146,7 +146,7 @@ export const requests = {
     [pid: number, sessionId: string, accountId: number | null],
     string | null
   >(),
-  getDailyRoutine: row('bot:daily-routine:status', { later: true }).of<Identity, RoutineStatus>(),
+  getDailyRoutine: row('bot:daily-routine:status').of<Identity, RoutineStatus>(),
   startDailyRoutine: row('bot:daily-routine:start', { later: true }).of<Identity, RoutineStatus>(),
   pauseDailyRoutine: row('bot:daily-routine:pause', { later: true }).of<
     [...Identity, preset?: PausePreset],

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Pushes } from '../../shared/requests.ts'
 import type { Shell } from '../../shell/platform.ts'
 import { openActions } from '../actions/actions.ts'
+import { openDailyRoutine } from '../daily-routine/daily-routine.ts'
 import { engineExePath } from '../engine/engine-program.ts'
 import { openLiveArena } from '../live-arena/live-arena.ts'
 import { championCatalog } from '../observation/champions/champion-names-live.ts'
@@ -76,6 +77,14 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     demonLord: settings.demonLord,
     wakeRoutine,
   })
+  const dailyRoutine = openDailyRoutine({
+    ...common,
+    store,
+    actions: actions.manager,
+    settings,
+    squads: squadGear.actionSquads,
+    liveArena: liveArena.runtime,
+  })
   const clients = openGameClients({
     ...common,
     demo,
@@ -117,6 +126,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     ...actions.requests,
     ...status.requests,
     ...liveArena.requests,
+    ...dailyRoutine.requests,
   }
   const server = new RequestServer({
     developerTools: mode.developerTools,
