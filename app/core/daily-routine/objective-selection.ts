@@ -4,8 +4,11 @@ import { isValidated } from '../../shared/snapshot/reading.ts'
 import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
 import { holdsScreen } from './area-screens.ts'
 import { evaluateDailyQuests } from './areas/daily-quests.ts'
+import { evaluateDoomTowerTask } from './areas/doom-tower.ts'
 import { evaluateIronTwinsTask } from './areas/iron-twins.ts'
 import { evaluateLiveArenaTask, liveArenaNavigation } from './areas/live-arena.ts'
+import { evaluateDoomTowerSecretRoomTask } from './areas/secret-rooms.ts'
+import { evaluateDoomTowerSilverTask } from './areas/silver-repeats.ts'
 import { routineNavigationSelection } from './foreground-navigation.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
@@ -16,6 +19,9 @@ import { wayBack } from './way-back.ts'
 const areas: ((facts: RoutineFacts) => RoutineRow | RoutineRow[] | null)[] = [
   evaluateDailyQuests,
   evaluateIronTwinsTask,
+  evaluateDoomTowerTask,
+  evaluateDoomTowerSecretRoomTask,
+  evaluateDoomTowerSilverTask,
   evaluateLiveArenaTask,
 ]
 

@@ -1,0 +1,142 @@
+import { resource } from '../../../shared/resources.ts'
+import { HARD } from '../../../shared/settings/difficulty.ts'
+import type { DoomTowerPolicy } from '../../../shared/settings/doom-tower.ts'
+import { activeViews, resourceAmount } from '../../../shared/snapshot/reading.ts'
+import type { DoomTowerFloor, DoomTowerState } from '../../../shared/snapshot/snapshot.ts'
+import { GRIM_FOREST_TRAIT_VIEWS } from '../../runs/grim-forest-work.ts'
+import { withheldByHold } from '../../runs/operation-hold-scope.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import { activityWait, completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+import { backgroundFault, difficultiesOf, isRotationKnown, towerFault } from './doom-tower.ts'
+import { evaluateDoomTowerSecretRoomTask, fiveKeyAdvancedDailyRow } from './secret-rooms.ts'
+
+const TASK = 'doom-tower-silver'
+const KEYS_PER_BATTLE = 2
+const MAX_BATTLES = 10
+
+/** Repeats of one boss with all silver keys. */
+export function evaluateDoomTowerSilverTask(facts: RoutineFacts): RoutineRow | null {
+  const { account, policies, state } = facts
+  const policy = policies.doomTower
+  if (!policy?.progressionEnabled || !policy.silverEnabled) return null
+  const tower = account.DoomTower
+  const fault = towerFault(tower)
+  if (fault) return refusedTask(TASK, fault)
+  if (!policy.silverTargets)
+    return completeTask(
+      TASK,
+      'no silver-key boss-type target is configured for this account; configure up to three in the Areas panel',
+    )
+  if (!hasRows(tower))
+    return refusedTask(
+      TASK,
+      'DOOM_TOWER_SILVER_STATE_INCOMPLETE: the read state has no static/user rotation record, region or difficulty rows; no silver target is resolvable.',
+    )
+  const target = findTarget(tower, policy)
+  if ('causes' in target) return noTarget(target.causes)
+  if (isRoomPending(facts))
+    return refusedTask(
+      TASK,
+      "DOOM_TOWER_SILVER_ROOM_PENDING: the +5 advanced-daily quest day's secret-room attempt is still actionable; the room task runs first and the boss silver set is planned only after the room spend is confirmed (or the day's room attempt is no longer actionable).",
+    )
+  const busy = backgroundFault(tower.Background, 'a boss repeat')
+  if (busy) return refusedTask(TASK, busy)
+  const keys = resourceAmount(account, resource.doomTowerSilverKey)
+  if (keys === null)
+    return refusedTask(
+      TASK,
+      'the silver-key balance (resource 701) is unread in this snapshot; the run would refuse from an unknown stock',
+    )
+  if (keys < KEYS_PER_BATTLE)
+    return resourceWait(
+      TASK,
+      `the observed silver-key stock (${keys}) cannot cover a 2× Super Raid; ${awaitedKeys(facts)}`,
+    )
+  const trait = activeViews(state)?.find(({ ContextClass }) => GRIM_FOREST_TRAIT_VIEWS.includes(ContextClass))
+  if (trait)
+    return refusedTask(
+      TASK,
+      `Doom Tower silver navigation waits for the Grim Forest trait overlay to clear (${trait.ContextClass})`,
+    )
+  const { boss, floor } = target
+  const battles = Math.min(MAX_BATTLES, Math.floor(keys / KEYS_PER_BATTLE))
+  return readyTask(TASK, {
+    progress: `hero type ${boss} repeat on floor ${floor.Floor} (stage ${floor.StageId}, Hard), ${battles}× 2× Super Raids, ${battles * KEYS_PER_BATTLE} expected silver keys, stock ${keys}`,
+    targetStageId: floor.StageId,
+    targetKey: `${TASK}:${floor.StageId}`,
+  })
+}
+
+/** Why the quest to spend silver keys can't be worked with what is saved; null when it can. */
+export function silverQuestBlocker({ account, policies }: RoutineFacts): string | null {
+  const policy = policies.doomTower
+  if (!policy?.progressionEnabled) return null
+  if (!policy.silverEnabled)
+    return policy.secretRoomsEnabled ? 'Silver repeats off' : 'Silver repeats and secret rooms off'
+  if (!policy.silverTargets) return 'Choose a Hard repeat boss in Doom Tower settings'
+  const tower = account.DoomTower
+  const hasTarget = !hasRows(tower) || 'floor' in findTarget(tower, policy)
+  return hasTarget ? null : 'No eligible saved Hard repeat boss for this rotation'
+}
+
+function hasRows(tower: DoomTowerState): boolean {
+  return isRotationKnown(tower) && tower.Difficulties.length > 0
+}
+
+interface SilverTarget {
+  boss: number
+  floor: DoomTowerFloor
+}
+
+/** The first boss of the list that can be repeated takes all keys; else why none can. */
+function findTarget(tower: DoomTowerState, policy: DoomTowerPolicy): SilverTarget | { causes: string[] } {
+  const causes: string[] = []
+  for (const boss of policy.silverTargets ?? []) {
+    const floor = repeatableFloor(tower, boss)
+    if (typeof floor !== 'string') return { boss, floor }
+    causes.push(difficultiesOf(policy)[0] === HARD ? floor : NORMAL_EXCLUDED)
+  }
+  return { causes }
+}
+
+const NORMAL_EXCLUDED =
+  'DOOM_TOWER_SILVER_NORMAL_BOSS_EXCLUDED: silver keys are never spent on a Normal-mode boss repeat; Normal-mode silver goes to secret rooms only.'
+
+/** The highest Hard floor on which the game lets the boss be repeated: it and the floor below it are passed. */
+function repeatableFloor({ Difficulties }: DoomTowerState, boss: number): DoomTowerFloor | string {
+  const floors = Difficulties.find(row => row.DifficultyId === HARD)?.Floors ?? []
+  if (floors.length === 0)
+    return `DOOM_TOWER_DIFFICULTY_ABSENT: the read state carries no floor rows for difficulty ${HARD}; nothing is resolvable for it.`
+  const bosses = Difficulties.flatMap(row => row.Floors.map(({ BossTypeId }) => BossTypeId)).filter(id => id !== null)
+  if (bosses.length > 0 && !bosses.includes(boss))
+    return `DOOM_TOWER_SILVER_TARGET_ABSENT: hero type ${boss} is not one of the current rotation region's published boss types; nothing is resolvable for it.`
+  const own = floors.filter(({ BossTypeId }) => BossTypeId === boss)
+  if (own.length === 0)
+    return `DOOM_TOWER_SILVER_TYPE_UNKNOWN: the published rows of difficulty ${HARD} attribute no boss floor to hero type ${boss} (its boss floors publish no BossTypeId); nothing is resolvable for it.`
+  const passed = new Set(floors.filter(({ Passed }) => Passed).map(({ Floor }) => Floor))
+  const cleared = own.filter(({ Passed }) => Passed)
+  const [highest] = cleared.filter(({ Floor }) => passed.has(Floor - 1)).sort((one, other) => other.Floor - one.Floor)
+  if (highest) return highest
+  return cleared.length > 0
+    ? `DOOM_TOWER_SILVER_NOT_OPENED: hero type ${boss}'s cleared floors on difficulty ${HARD} have no provably opened predecessor floor; the target is not repeat-eligible.`
+    : `DOOM_TOWER_SILVER_NOT_CLEARED: hero type ${boss} has no floor passed in the current rotation on difficulty ${HARD}; the target is not repeat-eligible.`
+}
+
+/** The rotation, or the way up, can still bring one of the bosses. */
+const passingCauses = /^DOOM_TOWER_SILVER_(?:NOT_CLEARED|NOT_OPENED|TARGET_ABSENT):/
+
+function noTarget(causes: string[]): RoutineRow {
+  const row = completeTask(TASK, causes.join(' '))
+  return causes.some(cause => passingCauses.test(cause)) ? activityWait(row) : row
+}
+
+/** Whether the room takes its key first. One that must wait for the operator, or for an old result, keeps none back. */
+function isRoomPending(facts: RoutineFacts): boolean {
+  const room = evaluateDoomTowerSecretRoomTask(facts)
+  return room?.state === 'ready' && !withheldByHold(room, facts.holdKeys) && !facts.squadGearBlock(room)
+}
+
+function awaitedKeys(facts: RoutineFacts): string {
+  const quest = fiveKeyAdvancedDailyRow(facts)
+  return quest && !quest.PrizeGiven ? 'an unclaimed daily reward can add silver keys' : 'waiting for the daily grant'
+}
