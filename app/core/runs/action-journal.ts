@@ -8,7 +8,7 @@ import { JournalFolder } from './journal-folder.ts'
 /** How many removals are remembered; a reader that missed more gets all rows anew. */
 const MAX_REMOVALS = 256
 /** Characters of output after which an answer ends: more at once would hold up the core. */
-const ANSWER_LENGTH = 1024 * 1024
+const ANSWER_LENGTH = 512 * 1024
 const ARCHIVE_RETRY_MS = 60_000
 /** Once a pass took this long, it leaves the rest to the next one. */
 const ARCHIVE_PASS_MS = 5

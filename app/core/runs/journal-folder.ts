@@ -7,7 +7,7 @@ import { writeDurably } from '../files/durable-file.ts'
 import { renamePatiently } from '../files/patient-rename.ts'
 
 /** A longer file takes no further rows: each change writes a file whole, and the core stands still meanwhile. */
-const FULL_LENGTH = 256 * 1024
+const FULL_LENGTH = 1024 * 1024
 
 /** "<account>.json" takes the new rows; when it is full it becomes "<account>.<n>.json", and a new one begins. */
 const nameForm = /^(\d+|unknown)(?:\.(\d+))?\.json$/
@@ -15,6 +15,8 @@ const nameForm = /^(\d+|unknown)(?:\.(\d+))?\.json$/
 interface JournalFile {
   path: string
   rows: ActionRun[]
+  /** As the disk has them: only a row that changed is turned into text again. */
+  texts: Map<ActionRun, Buffer>
   /** Of its text. */
   length: number
   /** Its rows are newer than what the disk holds. */
@@ -27,6 +29,8 @@ export class JournalFolder {
   readonly #fileOf = new Map<ActionRun, JournalFile>()
   /** The files that take new rows, by their paths. */
   readonly #newest = new Map<string, JournalFile>()
+  /** The ids in each file of the archive that was opened. */
+  readonly #archives = new Map<string, Set<string>>()
 
   constructor(dir: string) {
     this.#dir = dir
@@ -42,11 +46,11 @@ export class JournalFolder {
     const isNewRow = (row: unknown): row is ActionRun =>
       isRecord(row) && typeof row.id === 'string' && !ids.has(row.id) && Boolean(ids.add(row.id))
     for (const path of pathsIn(this.#dir)) {
-      const { rows, length } = readRows(path)
-      const kept = rows.filter(isNewRow)
-      this.#hold({ path, rows: kept, length, isChanged: kept.length < rows.length })
+      const rows = rowsIn(path)
+      const file = this.#hold(path, rows.filter(isNewRow))
+      file.isChanged = file.rows.length < rows.length
     }
-    for (const run of readRows(legacyFile).rows.filter(isNewRow)) {
+    for (const run of rowsIn(legacyFile).filter(isNewRow)) {
       const file = this.#newestFor(run)
       file.rows.push(run)
       file.length += lengthOf(run)
@@ -63,6 +67,7 @@ export class JournalFolder {
     if (file.length > FULL_LENGTH) {
       this.#newest.delete(file.path)
       file.path = makeRoom(file.path)
+      file.texts.clear()
       file = this.#newestFor(run)
     }
     save(file, [...file.rows, run])
@@ -72,8 +77,10 @@ export class JournalFolder {
   /** Notes that a row is newer than what the disk holds of it; false when there is no such row. */
   change(run: ActionRun): boolean {
     const file = this.#fileOf.get(run)
-    if (file) file.isChanged = true
-    return file !== undefined
+    if (!file) return false
+    file.texts.delete(run)
+    file.isChanged = true
+    return true
   }
 
   write(run: ActionRun): void {
@@ -102,37 +109,42 @@ export class JournalFolder {
   remove(runs: ActionRun[]): void {
     for (const [file, removed] of Map.groupBy(runs, run => this.#fileOf.get(run))) {
       if (!file) continue
-      for (const run of removed) this.#fileOf.delete(run)
+      for (const run of removed) {
+        this.#fileOf.delete(run)
+        file.texts.delete(run)
+      }
       file.rows = file.rows.filter(run => !removed.includes(run))
       file.isChanged = true
       save(file)
     }
   }
 
-  /** Copies rows to the archive of a day. Those that are there already, from a move that broke off, are replaced. */
+  /** Copies rows to the archive of a day. Some may be there already, from a move that broke off. */
   archive(day: string, runs: ActionRun[]): void {
     for (const [path, moved] of Map.groupBy(runs, run => pathOf(join(this.#dir, 'archive', day), run))) {
-      const { rows, length } = readRows(path)
-      const archived = new Map(rows.map(row => [(row as ActionRun).id, row]))
+      const archived = this.#archives.get(path) ?? new Set(rowsIn(path).map(row => (row as ActionRun).id))
+      this.#archives.set(path, archived)
       const missing = moved.filter(run => !archived.has(run.id))
-      if (missing.length > 0 && length > FULL_LENGTH) {
+      let rows = bytesIn(path).subarray(1, -1)
+      if (rows.length > FULL_LENGTH) {
         makeRoom(path)
-        writeRows(path, missing)
-      } else {
-        for (const run of moved) archived.set(run.id, run)
-        writeRows(path, [...archived.values()])
+        rows = Buffer.alloc(0)
       }
+      writeDurably(path, listOf([rows, ...missing.map(bytesOf)]))
+      for (const run of missing) archived.add(run.id)
     }
   }
 
   #newestFor(run: ActionRun): JournalFile {
     const path = pathOf(this.#dir, run)
-    return this.#newest.get(path) ?? this.#hold({ path, rows: [], length: 0, isChanged: false })
+    return this.#newest.get(path) ?? this.#hold(path, [])
   }
 
-  #hold(file: JournalFile): JournalFile {
-    for (const run of file.rows) this.#fileOf.set(run, file)
-    if (!isEarlier(file.path)) this.#newest.set(file.path, file)
+  #hold(path: string, rows: ActionRun[]): JournalFile {
+    const length = rows.reduce((sum, run) => sum + lengthOf(run), 0)
+    const file = { path, rows, texts: new Map(), length, isChanged: false }
+    for (const run of rows) this.#fileOf.set(run, file)
+    if (!isEarlier(path)) this.#newest.set(path, file)
     return file
   }
 
@@ -149,7 +161,11 @@ export class JournalFolder {
       length += lengthOf(run)
     }
     const newest = groups.pop() ?? []
-    for (const rows of groups) save(this.#hold({ path: earlierPath(file.path), rows, length: 0, isChanged: true }))
+    for (const rows of groups) {
+      const earlier = this.#hold(earlierPath(file.path), rows)
+      save(earlier)
+      earlier.texts.clear()
+    }
     save(file, newest)
   }
 }
@@ -161,27 +177,49 @@ function lengthOf({ output }: ActionRun): number {
 
 function save(file: JournalFile, rows = file.rows): void {
   if (rows.length === 0 && isEarlier(file.path)) rmSync(file.path, { force: true })
-  else file.length = writeRows(file.path, rows)
+  else {
+    const list = listOf(rows.map(run => textOf(run, file)))
+    writeDurably(file.path, list)
+    file.length = list.length
+  }
   file.rows = rows
   file.isChanged = false
 }
 
-/** Answers with the length of the text. */
-function writeRows(path: string, rows: unknown[]): number {
-  const text = JSON.stringify(rows)
-  writeDurably(path, text)
-  return text.length
+function textOf(run: ActionRun, { texts }: JournalFile): Buffer {
+  const text = texts.get(run) ?? bytesOf(run)
+  texts.set(run, text)
+  return text
 }
 
-function readRows(path: string): { rows: unknown[]; length: number } {
+function bytesOf(run: ActionRun): Buffer {
+  return Buffer.from(JSON.stringify(run))
+}
+
+const [OPEN, COMMA, CLOSE] = [Buffer.from('['), Buffer.from(','), Buffer.from(']')]
+
+/** Long texts are put together as bytes, which takes a tenth of the time. */
+function listOf(rows: Buffer[]): Buffer {
+  const parts = rows.filter(row => row.length > 0).flatMap(row => [COMMA, row])
+  return Buffer.concat([OPEN, ...parts.slice(1), CLOSE])
+}
+
+function rowsIn(path: string): unknown[] {
   try {
-    const text = readFileSync(path, 'utf8')
-    const rows: unknown = JSON.parse(text)
-    if (!Array.isArray(rows)) throw new Error('It holds no list.')
-    return { rows, length: text.length }
+    const rows: unknown = JSON.parse(bytesIn(path).toString())
+    if (Array.isArray(rows)) return rows
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { rows: [], length: 0 }
     throw new Error(`Invalid action journal. ${path}: ${messageOf(error)}`, { cause: error })
+  }
+  throw new Error(`Invalid action journal. ${path}: It holds no list.`)
+}
+
+function bytesIn(path: string): Buffer {
+  try {
+    return readFileSync(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.from('[]')
+    throw error
   }
 }
 
