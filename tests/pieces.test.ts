@@ -224,9 +224,9 @@ test('a number field takes what it can and says why it cannot', async () => {
 
   const limit = panel.getByRole('spinbutton', { name: 'Battle limit' })
   await limit.fill('')
-  assert.equal(await limit.getAttribute('aria-invalid'), null)
-  await limit.blur()
-  assert.equal(await limit.inputValue(), '0')
+  await panel.getByText('Enter a whole number from 0 to 100.').waitFor()
+  await limit.press('ArrowUp')
+  assert.equal(await limit.inputValue(), '1')
 })
 
 test('what failed to show can be tried again', async () => {

@@ -1,5 +1,5 @@
 import './number-field.css'
-import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, useEffect, useEffectEvent, useId, useState } from 'react'
 import { Icon } from '../look/icon.tsx'
 import { formatCount } from '../words/figures.ts'
 import { useFieldProps } from './field.tsx'
@@ -8,15 +8,13 @@ import { type Bounds, boundsSentence, stepped, wholeNumber } from './number.ts'
 interface NumberFieldProps
   extends Omit<ComponentProps<'input'>, 'value' | 'min' | 'max' | 'step' | 'onChange' | 'size'>,
     Bounds {
+  /** NaN while the field is emptied: that is no number, least of all 0. */
   value: number
   /** How far the arrows go. Any whole number may be typed. */
   step?: number
-  /**
-   * Follows every edit with the number as typed, also one out of bounds: the owner decides what to do with it. An
-   * emptied field is 0.
-   */
+  /** Follows every edit with the number as typed, also one out of bounds: the owner decides what to do with it. */
   onChange?: (value: number) => void
-  /** Follows the leaving of the field, Enter and each step, with valid new numbers only. */
+  /** Follows the leaving of the field, also with its pane, Enter and each step, with valid new numbers only. */
   onCommit?: (value: number) => void
 }
 
@@ -28,13 +26,13 @@ export function NumberField(props: NumberFieldProps) {
   const [draft, setDraft] = useState<{ text: string; from: number } | null>(null)
 
   // What is typed stands until the value turns into something else.
-  const drafted = draft && (draft.from === value || Number(draft.text) === value)
-  const text = drafted ? draft.text : String(value)
-  const taken = wholeNumber(text || '0', { min, max })
+  const drafted = draft && (Object.is(draft.from, value) || Object.is(numberIn(draft.text), value))
+  const text = drafted ? draft.text : Number.isNaN(value) ? '' : String(value)
+  const taken = wholeNumber(text, { min, max })
 
   function edit(text: string) {
     setDraft({ text, from: value })
-    onChange?.(Number(text))
+    onChange?.(numberIn(text))
   }
 
   function commit(number: number | null) {
@@ -43,11 +41,12 @@ export function NumberField(props: NumberFieldProps) {
     if (number !== value) onCommit?.(number)
   }
 
-  /** An emptied field that is left shows again what its owner has. */
-  const finish = () => (text ? commit(taken) : setDraft(null))
+  const finish = () => commit(taken)
+  const leave = useEffectEvent(finish)
+  useEffect(() => () => leave(), [])
 
   function move(by: number) {
-    const next = stepped(taken ?? value, by, { min, max })
+    const next = stepped(taken ?? (value || 0), by, { min, max })
     if (onChange) edit(String(next))
     commit(next)
   }
@@ -96,6 +95,10 @@ export function NumberField(props: NumberFieldProps) {
       )}
     </span>
   )
+}
+
+function numberIn(text: string): number {
+  return text === '' ? Number.NaN : Number(text)
 }
 
 /** For the pointer: the keyboard has the arrows, which a screen reader knows of. */
