@@ -125,7 +125,8 @@ export class JournalFolder {
       const archived = this.#archives.get(path) ?? new Set(rowsIn(path).map(row => (row as ActionRun).id))
       this.#archives.set(path, archived)
       const missing = moved.filter(run => !archived.has(run.id))
-      let rows = bytesIn(path).subarray(1, -1)
+      const list = bytesIn(path)
+      let rows = list.subarray(list.indexOf('[') + 1, list.lastIndexOf(']'))
       if (rows.length > FULL_LENGTH) {
         makeRoom(path)
         rows = Buffer.alloc(0)
@@ -198,7 +199,7 @@ function bytesOf(run: ActionRun): Buffer {
 
 const [OPEN, COMMA, CLOSE] = [Buffer.from('['), Buffer.from(','), Buffer.from(']')]
 
-/** Long texts are put together as bytes, which takes a tenth of the time. */
+/** Put together as bytes: texts of this length would be copied several times on their way to the disk. */
 function listOf(rows: Buffer[]): Buffer {
   const parts = rows.filter(row => row.length > 0).flatMap(row => [COMMA, row])
   return Buffer.concat([OPEN, ...parts.slice(1), CLOSE])
