@@ -1,14 +1,17 @@
 import { readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../shared/message-of.ts'
-import { isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
-import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { ACTION_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import { ACTION_FRESH_MS, isFreshTime } from '../../shared/time.ts'
+import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservedClient } from '../observation/observation.ts'
+import { pendingBackgroundLeg, showsBattleOrResult, validReconcileViews } from '../reconciliation/game-reports.ts'
 import type { ActionManager } from './actions.ts'
+import { clearEngineHolds, type HoldPhases } from './engine-holds.ts'
 
 /** What of earlier bot sessions is forgotten, once in each. */
-export type HoldReset = 'liveArena'
+export type HoldReset = keyof HoldPhases | 'liveArena'
 
 const PROFILE_DIGEST = join('layouts', 'raid-action-profile.sha256')
 
@@ -31,12 +34,27 @@ export class Activation {
 
   /** To be asked with every read of a started account: each part waits until the game shows that it can be done. */
   prepare(client: ObservedClient, accountId: number): void {
-    const { accounts } = this.#manager
+    const { accounts, hosts, options } = this.#manager
     const { pid } = client
     const snapshot = okSnapshot(client.result)
     if (!snapshot || !this.#isReady(client, accountId, snapshot)) return
     const { holdResets } = accounts.of(accountId)
     if (!holdResets.has('liveArena') && this.#resetLiveArena(pid, snapshot)) holdResets.add('liveArena')
+    const due = possiblePhases(snapshot.state).filter(phase => !holdResets.has(phase))
+    if (due.length === 0) return
+    if (hosts.has(pid)) {
+      // It may keep the old records in memory. They are reset when it is gone.
+      hosts.stop(pid)
+      return
+    }
+    for (const phase of due) holdResets.add(phase)
+    const phases = {
+      gameplay: due.includes('gameplay'),
+      foregroundIdle: due.includes('foregroundIdle'),
+      backgroundIdle: due.includes('backgroundIdle'),
+    }
+    for (const { file, error } of clearEngineHolds({ profile: options.profile, accountId, ...phases }))
+      this.#manager.tell(pid, 'error', `ENGINE_HOLD_RESET_FAILED: ${basename(file)}: ${error}`)
   }
 
   /** Ends what the Live Arena holds for an account that is stopped. */
@@ -55,8 +73,6 @@ export class Activation {
 
   #isReady({ pid, sessionId, phase }: ObservedClient, accountId: number, snapshot: SnapshotEnvelope): boolean {
     const { accounts, reads, now, options } = this.#manager
-    const { state } = snapshot
-    const isReadable = isValidated(state) && state.ViewsError === null && state.Views !== null
     return (
       !options.demo &&
       phase === 'attached' &&
@@ -64,10 +80,8 @@ export class Activation {
       accounts.isEnabled(accountId, pid, sessionId) &&
       !this.#manager.isBusy(pid, accountId) &&
       !reads.isRestartPending(accountId, snapshot) &&
-      isReadable &&
       snapshot.pid === pid &&
-      state.Account?.AccountId === accountId &&
-      !Number.isNaN(instantOf(state.StartedUtc)) &&
+      validReconcileViews(accountId, snapshot) !== null &&
       isFreshTime(snapshot.captured_utc, now(), ACTION_FRESH_MS)
     )
   }
@@ -85,6 +99,14 @@ export class Activation {
   #tellFailure(pid: number, error: unknown): void {
     this.#manager.tell(pid, 'error', `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`)
   }
+}
+
+/** What the game allows to be forgotten now. */
+function possiblePhases(state: SnapshotState): (keyof HoldPhases)[] {
+  if (showsBattleOrResult(state) || liveArenaForeground(state)) return ['gameplay']
+  const tower = state.Account?.DoomTower
+  const isBackgroundIdle = tower?.Background ? !pendingBackgroundLeg(tower.Background) : tower?.Error === null
+  return isBackgroundIdle ? ['gameplay', 'foregroundIdle', 'backgroundIdle'] : ['gameplay', 'foregroundIdle']
 }
 
 function digestIn(file: string): string | null {
