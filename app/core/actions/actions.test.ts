@@ -14,9 +14,12 @@ const idle = () => until(() => !manager.isBusy(7001, 70_001))
 
 test('a command stands on the disk before the engine hears exactly of it', async () => {
   startAccount()
-  const { id } = manager.start(request('summon-champions', { targetKey: 'quest:5', questId: 5 }))
+  const questId = okSnapshot(client().result)?.state.Quests?.Quests.find(
+    quest => quest.PrototypeId === 110_000,
+  )?.QuestId
+  const { id } = manager.start(request('summon-champions', { questId }))
   const [row] = rowsOnDisk()
-  assert.deepEqual([row?.id, row?.status, row?.targetKey], [id, 'running', 'quest:5'])
+  assert.deepEqual([row?.id, row?.status, row?.targetKey], [id, 'running', `quest:${questId}`])
   await until(() => rowsOnDisk()[0]?.status === 'succeeded')
   const [received, ...others] = game.requests(7001)
   assert.equal(others.length, 0)
@@ -26,6 +29,7 @@ test('a command stands on the disk before the engine hears exactly of it', async
 })
 
 test('a stop ends the run on the disk first, and a new start waits for a read that shows what it did', async () => {
+  await observe()
   game.spoil({ report: 'never' })
   manager.start(request('gem-mine'))
   assert.deepEqual(stopAccount(), { state: 'stopping' })
@@ -47,10 +51,10 @@ test('a paused account leaves a marker for the engine, which goes with the bot s
   const pause = { pid, sessionId, since: '2026-05-10T12:00:00.000Z' }
   manager.pauseAccount(accountId, pause)
   assert.ok(existsSync(marker))
-  assert.deepEqual(manager.automaticClients(), [])
+  assert.equal(manager.automaticClients().length, 0)
   assert.deepEqual(manager.resumeAccount(accountId), { mode: 'paused', ...pause })
   assert.ok(!existsSync(marker))
-  assert.deepEqual(manager.automaticClients(), [client()])
+  assert.equal(manager.automaticClients()[0], client())
   manager.pauseAccount(accountId, pause)
   stopAccount()
   assert.ok(!existsSync(marker))

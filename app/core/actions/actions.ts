@@ -21,6 +21,7 @@ import { type ChildOwner, OwnedProcesses } from './owned-processes.ts'
 import { PendingPickups } from './pending-pickups.ts'
 import { type HoldRead, PriorityReads } from './priority-reads.ts'
 import { type ActionRequestServices, actionRequests } from './requests.ts'
+import { RunOperations } from './run-operations.ts'
 import { type QueueIntent, type QueueReceipt, StartQueue } from './start-queue.ts'
 import { startRun } from './start-run.ts'
 import { UncertaintyHolds } from './uncertainty-holds.ts'
@@ -32,7 +33,7 @@ export interface ActionsOptions {
   durablePath: (name: string) => string
   exe: string
   store: ObservationStore
-  settings: Pick<SettingsStores, 'dailyPolicy' | 'campaignTeam' | 'ironTwins' | 'gearSell'>
+  settings: Pick<SettingsStores, 'dailyPolicy' | 'campaignTeam' | 'classicArena' | 'ironTwins' | 'gearSell'>
   squads: ActionSquads
   /** Null in demo mode. */
   liveArena: LiveArenaHolds | null
@@ -109,6 +110,7 @@ export class ActionManager {
   readonly reads = new PriorityReads(this)
   readonly queue = new StartQueue(this)
   readonly holds = new UncertaintyHolds(this)
+  readonly operations: RunOperations
   readonly pickups = new PendingPickups(this)
   readonly activation: Activation
 
@@ -124,10 +126,12 @@ export class ActionManager {
     this.now = now
     this.after = after
     this.activation = new Activation(this)
+    this.operations = new RunOperations(this)
     this.journal = new ActionJournal({
       file: durablePath('desktop-actions.json'),
       dir: durablePath('desktop-actions'),
       clock: now,
+      onExpire: run => this.holds.retain(run),
       onArchiveError: error =>
         store.write({ kind: 'action-journal-error', message: `ACTION_JOURNAL_ARCHIVE_FAILED: ${messageOf(error)}` }),
     })
@@ -170,7 +174,7 @@ export class ActionManager {
     const snapshot = okSnapshot(result)
     const accountId = snapshot?.state.Account?.AccountId
     if (!snapshot || !accountId || !isValidated(snapshot.state) || !this.#admits({ pid, sessionId, accountId })) return
-    const holds = this.holds.rows(accountId)
+    const holds = this.holds.rows(accountId, snapshot)
     this.activation.prepare(client, accountId)
     this.reads.complete(client, accountId, snapshot, holds)
     if (this.queue.count(accountId) > 0) this.queue.drain(accountId, pid)

@@ -1,6 +1,7 @@
 import type { ActionOutcome, ActionRun, RunStatus } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { appendOutput, type OutputLines } from '../runs/output-lines.ts'
+import { TERMINAL_VERDICTS } from '../runs/verdicts.ts'
 import type { ActionManager } from './actions.ts'
 import type { ActiveRun } from './active-run.ts'
 import { gearNote, gearReports, nextGearVisit } from './gear-visits.ts'
@@ -34,7 +35,8 @@ export function finishRun(
   if (outcome) row.outcome = outcome
   Object.assign(row, { status, exitCode, finishedAt: manager.time() })
   appendOutput(row, says)
-  if (status === 'uncertain') manager.holds.hold(row)
+  manager.operations.judge(row)
+  if (status === 'uncertain' && !TERMINAL_VERDICTS.has(row.operationVerdict ?? '')) manager.holds.hold(row)
   record(manager, row)
   noteEnd(manager, row, lines)
   manager.reads.followUp(row)

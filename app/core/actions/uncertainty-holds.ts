@@ -1,11 +1,19 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { OPERATION_ACTIONS } from '../../shared/actions.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import type { AccountFacts } from '../reconciliation/account-pass.ts'
+import { reconcileAccount } from '../reconciliation/action-reconciliation.ts'
+import { grimForestTargetFromOutput, grimForestTargetKey } from '../reconciliation/grim-forest-target.ts'
 import { classicExcludedOpponents, type HoldRow, holdKeysFrom, withheldByHold } from '../runs/operation-hold-scope.ts'
+import type { OperationRecord } from '../runs/operation-record.ts'
 import { appendOutput } from '../runs/output-lines.ts'
+import type { OperationTarget } from '../runs/verdicts.ts'
 import type { ActionManager } from './actions.ts'
 
-/** Withholds what an uncertain run may have done already. */
+/** Withholds what an uncertain run may have done already, until a sample settles it. */
 export class UncertaintyHolds {
   readonly #manager: ActionManager
 
@@ -14,49 +22,114 @@ export class UncertaintyHolds {
   }
 
   /** Refuses what is withheld. Answers with the Classic Arena opponents that must be left alone. */
-  admit(request: ActionRequest): number[] {
-    const { accountId, action, targetKey, targetOpponentId, targetStageId, excludedOpponentIds } = request
+  admit(request: ActionRequest, snapshot: SnapshotEnvelope, planned: OperationTarget | undefined): number[] {
+    const { accountId, action, excludedOpponentIds } = request
     if (!OPERATION_ACTIONS.has(action)) return []
-    const holds = this.rows(accountId)
-    if (withheldByHold(request, holdKeysFrom(holds)))
+    const holds = this.rows(accountId, snapshot)
+    const keys = holdKeysFrom(holds)
+    if (keys.has('*'))
+      throw new Error(
+        `ACTION_OPERATION_HELD: account ${accountId}'s operation store is held; no ${action} was started.`,
+      )
+    const target = {
+      action,
+      targetKey: request.targetKey ?? planned?.key,
+      targetStageId: request.targetStageId ?? planned?.stageId,
+      targetOpponentId: request.targetOpponentId ?? planned?.opponentId,
+    }
+    const questId = request.questId ?? planned?.questId
+    // A quest is held under its own name, whatever the request calls it.
+    const names = questId ? [target, { ...target, targetKey: `quest:${questId}` }] : [target]
+    if (names.some(name => withheldByHold(name, keys))) {
+      const { targetKey, targetOpponentId, targetStageId } = target
       throw new Error(
         `ACTION_OPERATION_HELD: ${action} target ${targetKey ?? targetOpponentId ?? targetStageId ?? action} has an unresolved operation; nothing was started or replayed.`,
       )
+    }
     return action === 'classic-arena-farm' ? classicExcludedOpponents(holds, excludedOpponentIds) : []
   }
 
-  /** What is withheld until the account is stopped and started again. */
-  rows(accountId: number): HoldRow[] {
-    return this.#manager
-      .sessionRuns()
-      .filter(run => run.accountId === accountId && run.status === 'uncertain')
-      .map(({ action, finishedAt, pid, sessionId }) => ({
-        id: `legacy:${action}:${finishedAt}`,
-        accountId,
-        pid,
-        sessionId,
-        action,
-        status: 'uncertain',
-        verdict: 'unknown',
-        reason: 'LEGACY_OR_MISSING_BASELINE',
-        finishedAt,
-      }))
+  /** Looks at all that is open for the account, settles what the sample decides, and tells what is still withheld. */
+  rows(accountId: number, snapshot = this.#newestSnapshot(accountId)): HoldRow[] {
+    const { reads, operations } = this.#manager
+    if (reads.isRestartPending(accountId, snapshot))
+      return [holdOnAll(accountId, 'restart', 'Waiting for the first game observation after Stop.')]
+    let open: readonly OperationRecord[]
+    try {
+      open = operations.store.read(accountId)
+    } catch (error) {
+      return [holdOnAll(accountId, 'operations', messageOf(error))]
+    }
+    const { holds, patches } = reconcileAccount({ ...this.#runsOf(accountId, snapshot), operations: open })
+    const failures = new Map<string, string>()
+    for (const { operationId, patch } of patches)
+      try {
+        operations.store.settle(accountId, operationId, patch)
+      } catch (error) {
+        failures.set(operationId, operations.failure(snapshot?.pid ?? 0, error))
+      }
+    return holds.map(hold => {
+      const reason = failures.get(hold.id)
+      return reason ? { ...hold, verdict: 'unknown', reason } : hold
+    })
   }
 
   /** The run may have changed the game: nothing that aims at the same is sent until that is settled. */
   hold(run: ActionRun): void {
     const { accountId, pid, action } = run
     const { processes, queue } = this.#manager
+    const step = action === 'grim-forest-daily' ? grimForestTargetFromOutput(run) : null
+    const held = step?.status === 'uncertain' && step.account === accountId ? grimForestTargetKey(step) : action
     appendOutput(
       run,
-      `\nUncertain outcome. Account ${accountId} keeps running; ${action} is held until a fresh read reconciles it. Nothing is retried or replayed.`,
+      `\nUncertain outcome. Account ${accountId} keeps running; ${held} is held until a fresh read reconciles it. Nothing is retried or replayed.`,
     )
     processes.kill(pid, accountId)
-    queue.dropForRun(run, `${action} ended uncertain and is held until a fresh read reconciles it`)
+    queue.dropForRun(run, `${held} ended uncertain and is held until a fresh read reconciles it`)
     this.#manager.tell(
       pid,
       'change',
-      `${action} ended uncertain — account ${accountId} keeps running; ${action} is held until a fresh read reconciles it.`,
+      `${action} ended uncertain — account ${accountId} keeps running; ${held} is held until a fresh read reconciles it.`,
     )
   }
+
+  /** The journal forgets a run after a day. What it withholds without an operation is withheld all the same. */
+  retain(run: ActionRun): void {
+    const { journal, accounts } = this.#manager
+    if (run.status !== 'uncertain' || run.operationId || !journal.isOfSession(run)) return
+    accounts.of(run.accountId).expiredRuns.set(run.action, run)
+  }
+
+  #runsOf(accountId: number, snapshot: SnapshotEnvelope | null): Omit<AccountFacts, 'operations'> {
+    const { journal, accounts, processes, operations } = this.#manager
+    const { token, binding, expiredRuns } = accounts.of(accountId)
+    const isOwn = (run: ActionRun) => run.accountId === accountId
+    const pid = binding?.pid ?? snapshot?.pid ?? 0
+    return {
+      accountId,
+      snapshot,
+      runs: journal.list().filter(isOwn),
+      sessionRuns: [...expiredRuns.values(), ...journal.sessionRuns().filter(isOwn)],
+      hasProcess: processes.of(pid, accountId).length > 0,
+      arenaHistory: operations.arenaHistory(accountId),
+      botSession: token,
+      now: this.#manager.time(),
+    }
+  }
+
+  /** Of all clients that show the account. */
+  #newestSnapshot(accountId: number): SnapshotEnvelope | null {
+    const snapshots = [...this.#manager.store.clients.values()]
+      .map(({ result }) => okSnapshot(result))
+      .filter(snapshot => snapshot?.state.Account?.AccountId === accountId)
+    return snapshots.reduce(
+      (newest, one) => (one && (!newest || one.captured_utc > newest.captured_utc) ? one : newest),
+      null,
+    )
+  }
+}
+
+/** Every action that reserves an operation waits. */
+function holdOnAll(accountId: number, cause: 'restart' | 'operations', reason: string): HoldRow {
+  return { id: `${cause}:${accountId}`, accountId, action: '*', status: 'uncertain', verdict: 'unknown', reason }
 }

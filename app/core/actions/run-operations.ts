@@ -1,0 +1,96 @@
+import type { ActionRequest } from '../../shared/action-request.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { OPERATION_ACTIONS } from '../../shared/actions.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { reconcileRun } from '../reconciliation/action-reconciliation.ts'
+import { operationReservation } from '../runs/operation-baselines.ts'
+import type { ReservationInput } from '../runs/operation-record.ts'
+import { OperationStore } from '../runs/operation-store.ts'
+import type { Reservation } from '../runs/output-lines.ts'
+import type { ActionManager } from './actions.ts'
+
+/** Writes down what a run is to change before the engine hears of it, and what became of that when the run has ended. */
+export class RunOperations {
+  readonly store: OperationStore
+  readonly #manager: ActionManager
+
+  constructor(manager: ActionManager) {
+    this.#manager = manager
+    this.store = new OperationStore(manager.options.durablePath('desktop-actions'), manager.now)
+  }
+
+  /** What the action is to change; null where nothing is reserved. Throws when the sample does not show how it stands. */
+  plan(request: ActionRequest, snapshot: SnapshotEnvelope): ReservationInput | null {
+    if (!OPERATION_ACTIONS.has(request.action)) return null
+    const botSession = this.#manager.botSession(request.accountId)
+    return operationReservation({ request, snapshot, now: this.#manager.now(), botSession })
+  }
+
+  reserve(row: ActionRun, plan: ReservationInput): Reservation {
+    const { accountId } = row
+    try {
+      const operation = this.store.reserve(accountId, plan)
+      const { operationId, target } = operation
+      Object.assign(row, { operationId, targetKey: target.key, targetStageId: target.stageId ?? null })
+      return { operation, bindRun: runId => void this.store.bindRun(accountId, operationId, runId) }
+    } catch (error) {
+      throw new Error(`ACTION_OPERATION_RESERVE_FAILED: ${messageOf(error)}`, { cause: error })
+    }
+  }
+
+  /** The run was never written down, so there is nothing to judge either. */
+  withdraw({ accountId, pid, operationId }: ActionRun): void {
+    if (!operationId) return
+    try {
+      this.store.discardReserved(accountId, operationId)
+    } catch (error) {
+      this.#manager.tell(pid, 'change', `ACTION_OPERATION_DISCARD_FAILED: ${messageOf(error)}`)
+    }
+  }
+
+  /** From now on the game may have changed. */
+  submit({ accountId, operationId }: ActionRun): void {
+    if (operationId) this.store.markSubmitted(accountId, operationId)
+  }
+
+  /** Judges what a run that has just ended was to change. */
+  judge(run: ActionRun): void {
+    const { accountId, pid, operationId } = run
+    if (!operationId) return
+    try {
+      const operation = this.store.read(accountId).find(row => row.operationId === operationId)
+      if (!operation) return
+      const { verdict, reason, patch } = reconcileRun(operation, {
+        run,
+        snapshot: okSnapshot(this.#manager.store.clients.get(pid)?.result ?? null),
+        botSession: this.#manager.botSession(accountId),
+        arenaHistory: this.arenaHistory(accountId),
+        now: this.#manager.time(),
+      })
+      if (patch) this.store.settle(accountId, operationId, patch)
+      run.operationVerdict = verdict
+      run.operationReason = reason
+    } catch (error) {
+      run.operationVerdict = 'unknown'
+      run.operationReason = this.failure(pid, error)
+    }
+  }
+
+  /** What could not be judged, or whose verdict could not be written down, stays withheld for this reason. */
+  failure(pid: number, error: unknown): string {
+    this.#manager.tell(pid, 'change', `ACTION_RECONCILIATION_FAILED: ${messageOf(error)}`)
+    return 'ACTION_RECONCILIATION_FAILED'
+  }
+
+  /** None when it cannot be read: then other evidence decides. */
+  arenaHistory(accountId: number): readonly ClassicArenaHistoryRow[] {
+    try {
+      return this.#manager.options.settings.classicArena.history(accountId)
+    } catch {
+      return []
+    }
+  }
+}
