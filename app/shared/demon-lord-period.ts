@@ -1,10 +1,8 @@
 import type { SnapshotEnvelope } from './snapshot/snapshot.ts'
-import { DAY_IDENTITY_MAX_MS, instantOf, lastMidnight } from './time.ts'
+import { DAY_IDENTITY_MAX_MS, HOUR_MS, instantOf, lastMidnight } from './time.ts'
 
 /** The hour in which a period begins, as the window names it. */
 export const DEMON_LORD_RESET_WINDOW = '10:00–11:00 UTC'
-
-const HOUR_MS = 3_600_000
 
 /** In milliseconds since the epoch. */
 export interface DemonLordPeriod {

@@ -1,6 +1,6 @@
 import { rule } from './shape.ts'
 
-const HOUR_MS = 3_600_000
+export const HOUR_MS = 3_600_000
 
 /** Days as the game counts them, from one UTC midnight to the next. */
 export const DAY_MS = 24 * HOUR_MS

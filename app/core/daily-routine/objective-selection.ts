@@ -3,12 +3,15 @@ import { RUN_ORDER_AREA_ACTIONS } from '../../shared/run-order.ts'
 import { isValidated } from '../../shared/snapshot/reading.ts'
 import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
 import { holdsScreen } from './area-screens.ts'
+import { evaluateArenaTask } from './areas/classic-arena.ts'
 import { evaluateDailyQuests } from './areas/daily-quests.ts'
+import { evaluateDemonLordTask } from './areas/demon-lord.ts'
 import { evaluateDoomTowerTask } from './areas/doom-tower.ts'
 import { evaluateIronTwinsTask } from './areas/iron-twins.ts'
 import { evaluateLiveArenaTask, liveArenaNavigation } from './areas/live-arena.ts'
 import { evaluateDoomTowerSecretRoomTask } from './areas/secret-rooms.ts'
 import { evaluateDoomTowerSilverTask } from './areas/silver-repeats.ts'
+import { evaluateTagArenaTask } from './areas/tag-team-arena.ts'
 import { routineNavigationSelection } from './foreground-navigation.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
@@ -18,10 +21,13 @@ import { wayBack } from './way-back.ts'
 /** Every area; one that is off has no row. Of two that rank the same, the earlier one goes first. */
 const areas: ((facts: RoutineFacts) => RoutineRow | RoutineRow[] | null)[] = [
   evaluateDailyQuests,
+  evaluateArenaTask,
   evaluateIronTwinsTask,
   evaluateDoomTowerTask,
   evaluateDoomTowerSecretRoomTask,
   evaluateDoomTowerSilverTask,
+  evaluateDemonLordTask,
+  evaluateTagArenaTask,
   evaluateLiveArenaTask,
 ]
 

@@ -8,7 +8,9 @@ import { instantOf } from '../../shared/time.ts'
 import type { ActionManager } from '../actions/actions.ts'
 import { liveClientContradictsHandoff, pendingBackgroundHandoff } from '../runs/background-runs.ts'
 import { type HoldKeys, type HoldRow, holdKeysFrom } from '../runs/operation-hold-scope.ts'
-import type { DailyRoutineCoordinator } from './daily-routine.ts'
+import type { SettingsStores } from '../settings/stores.ts'
+import { demonLordDamageHold } from './areas/demon-lord-hold.ts'
+import type { DailyRoutineCoordinator, DailyRoutineOptions } from './daily-routine.ts'
 import { type EngineRecords, type RoutinePolicies, readEngineRecords } from './routine-policies.ts'
 import type { RoutineRow } from './routine-tasks.ts'
 
@@ -108,8 +110,8 @@ export function gatherFacts({ routine, identity, snapshot, account, policies, ho
     runs,
     holdKeys: holdKeysFrom(holds),
     background: backgroundHold(runs.session, accountId, snapshot),
-    arenaHistory: [],
-    demonLordHeld: false,
+    arenaHistory: policies.classicArena ? arenaHistory(routine.options, accountId) : [],
+    demonLordHeld: isDemonLordHeld(settings, policies, accountId, runs.session),
     cursedCityReady: false,
     liveArena: null,
     previewLiveArena: () => null,
@@ -127,6 +129,27 @@ function runsOf(actions: ActionManager, { pid, sessionId, accountId }: AccountId
     session,
     client: session.filter(run => run.pid === pid && run.sessionId === sessionId),
   }
+}
+
+/** A history that can't be read keeps no opponent back. */
+function arenaHistory({ actions, settings }: DailyRoutineOptions, accountId: number): ClassicArenaHistoryRow[] {
+  const startedAt = instantOf(actions.activationStart(accountId))
+  try {
+    const battles = settings.classicArena.history(accountId)
+    return battles.slice(battles.findLastIndex(({ finishedAt }) => instantOf(finishedAt) < startedAt) + 1)
+  } catch {
+    return []
+  }
+}
+
+function isDemonLordHeld(
+  { demonLord: store }: SettingsStores,
+  { demonLord: policy, runOrder }: RoutinePolicies,
+  accountId: number,
+  runs: readonly ActionRun[],
+): boolean {
+  const isOn = policy && runOrder.enabled['Demon Lord']
+  return isOn ? demonLordDamageHold({ store, accountId, runs, isCumulative: policy.useCumulativeDamage }) : false
 }
 
 function backgroundHold(

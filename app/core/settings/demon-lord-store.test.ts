@@ -139,3 +139,21 @@ test('without a ledger nothing is held and no key was spent', () => {
   assert.equal(store.readDemonLordHold(7), null)
   assert.deepEqual(store.readDemonLordHistory(7), [])
 })
+
+test('a review counts for its own account and difficulty, and only when it is whole', () => {
+  const review = { accountId: 7, difficulty: 5, reviewedAtUtc: '2026-05-01T12:00:00.0010009Z' }
+  const read = (changes: object) => {
+    write('7.demon-lord-review.json', { ...review, ...changes })
+    return store.readDemonLordReview(7, 5)
+  }
+  assert.equal(store.readDemonLordReview(7, 5), null)
+  assert.equal(read({}), Date.parse('2026-05-01T12:00:00.001Z'))
+  for (const changes of [
+    { accountId: 8 },
+    { accountId: '7' },
+    { difficulty: 4 },
+    { reviewedAtUtc: '2026-05-01T12:00:00+00:00' },
+    { note: '' },
+  ])
+    assert.equal(read(changes), null, JSON.stringify(changes))
+})

@@ -3,7 +3,9 @@ import {
   type DemonLordHistoryRow,
   type DemonLordHold,
   type DemonLordPolicy,
+  type DemonLordReview,
   demonLordDefaults,
+  demonLordReview,
   demonLordUpdate,
 } from '../../shared/settings/demon-lord.ts'
 import {
@@ -12,9 +14,11 @@ import {
   weeklyClanBossSettings,
 } from '../../shared/settings/weekly-clan-boss.ts'
 import { fits } from '../../shared/shape.ts'
+import { instantOf } from '../../shared/time.ts'
 import { AccountFiles } from './account-files.ts'
 import { AccountJsonStore } from './account-json-store.ts'
 import { checkedFights, type DemonLordFight, lowDamageHold, spentKeys } from './demon-lord-fights.ts'
+import { EngineLedger } from './engine-ledger.ts'
 import { validator } from './validator.ts'
 
 /**
@@ -24,6 +28,7 @@ import { validator } from './validator.ts'
 export class DemonLordStore extends AccountJsonStore<DemonLordPolicy> {
   readonly #weekly: AccountJsonStore<WeeklyClanBossSettings>
   readonly #fights: AccountFiles<DemonLordFight[]>
+  readonly #reviews: EngineLedger<DemonLordReview>
 
   constructor(root: string) {
     super(root, {
@@ -41,6 +46,7 @@ export class DemonLordStore extends AccountJsonStore<DemonLordPolicy> {
       '.demon-lord-fights.json',
       (path, accountId) => () => checkedFights(JSON.parse(readFileSync(path, 'utf8')), accountId),
     )
+    this.#reviews = new EngineLedger(root, '.demon-lord-review.json')
   }
 
   weeklySettings(accountId: number): WeeklyClanBossSettings {
@@ -55,6 +61,14 @@ export class DemonLordStore extends AccountJsonStore<DemonLordPolicy> {
 
   readDemonLordHold(accountId: number): DemonLordHold | null {
     return lowDamageHold(this.#readLedger(accountId), accountId)
+  }
+
+  /** When the operator last looked at keys of this difficulty that missed their damage, in ms; null for never. */
+  readDemonLordReview(accountId: number, difficulty: number): number | null {
+    return this.#reviews.ask(accountId, review => {
+      const isOfFight = fits(demonLordReview, review) && review.accountId === accountId
+      return isOfFight && review.difficulty === difficulty ? instantOf(review.reviewedAtUtc) : null
+    })
   }
 
   /** The keys that were spent, the newest first. */

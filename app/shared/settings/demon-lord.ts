@@ -72,3 +72,12 @@ const historyRow = record({
 export const demonLordHistory = list(historyRow, { distinct: row => row.id })
 
 export type DemonLordHistoryRow = Infer<typeof historyRow>
+
+/** The operator has looked at the keys that missed their damage on a difficulty. */
+export const demonLordReview = record({
+  accountId: integerIn(1),
+  difficulty: demonLordDifficulty,
+  reviewedAtUtc: utcStamp,
+})
+
+export type DemonLordReview = Infer<typeof demonLordReview>

@@ -1,0 +1,60 @@
+import { championFamilies, championFamilyBase } from '../../../shared/champions.ts'
+import type { ClassicArenaPolicy } from '../../../shared/settings/classic-arena.ts'
+import type { ArenaOpponent } from '../../../shared/snapshot/snapshot.ts'
+import { HOUR_MS, instantOf } from '../../../shared/time.ts'
+import { withheldByHold } from '../../runs/operation-hold-scope.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import { type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+
+const TASK = 'classic-arena-farm'
+const TEAM_SIZE = 4
+
+/** Fights as long as there are tokens, or refills that may be taken. */
+export function evaluateArenaTask(facts: RoutineFacts): RoutineRow | null {
+  const { account, state, policies } = facts
+  if (!policies.daily?.arenaFarmingEnabled) return null
+  const rules = policies.classicArena
+  if (!rules) return refusedTask(TASK, 'no saved Classic Arena rules for this account; save them in Areas first')
+  const tokens = account.ClassicTokens
+  if (tokens === 0 && !rules.useExpiringInboxRefills && rules.additionalInboxRefillsPerDay === 0)
+    return resourceWait(TASK, 'no Classic Arena tokens and no allowed inbox refills; nothing to farm')
+  const progress = tokens === null ? 'token balance unknown until the run reads it fresh' : `${tokens} tokens available`
+  // The run opens the page itself.
+  if (!state.Arena?.Classic) return readyTask(TASK, { progress, targetKey: TASK })
+  const opponent = classicOpponentTarget(facts, rules)
+  return readyTask(TASK, { progress, ...(opponent && targetOf(opponent)) })
+}
+
+/** The weakest opponent of the page that may be fought; null when none is left. */
+function classicOpponentTarget({ state, ...facts }: RoutineFacts, rules: ClassicArenaPolicy): ArenaOpponent | null {
+  const avoided = championFamilies(rules.avoidChampionIds)
+  const isAllowed = ({ TeamPower, Status, HeroTypeIds }: ArenaOpponent) =>
+    TeamPower > 0 &&
+    TeamPower <= rules.maxOpponentTeamPower &&
+    Status === 0 &&
+    HeroTypeIds.length > 0 &&
+    HeroTypeIds.length <= TEAM_SIZE &&
+    !HeroTypeIds.some(id => avoided.includes(championFamilyBase(id)))
+  const eligible = state.Arena?.Classic?.Opponents.filter(
+    opponent =>
+      isAllowed(opponent) &&
+      !withheldByHold({ action: TASK, ...targetOf(opponent) }, facts.holdKeys) &&
+      !(rules.skipAfterLoss && hasLostTo(opponent, rules, facts)),
+  )
+  return eligible?.sort((one, other) => one.TeamPower - other.TeamPower || one.Id - other.Id)[0] ?? null
+}
+
+function targetOf({ Id }: ArenaOpponent) {
+  return { targetStageId: Id, targetOpponentId: Id, targetKey: `classic-arena:opponent:${Id}` }
+}
+
+function hasLostTo(
+  { Id }: ArenaOpponent,
+  { opponentSkipHours }: ClassicArenaPolicy,
+  { arenaHistory, now }: Pick<RoutineFacts, 'arenaHistory' | 'now'>,
+): boolean {
+  return arenaHistory.some(
+    ({ opponentId, result, finishedAt }) =>
+      opponentId === Id && result === 'loss' && now - instantOf(finishedAt) < opponentSkipHours * HOUR_MS,
+  )
+}

@@ -1,0 +1,55 @@
+import type { ActionRun } from '../../../shared/action-runs.ts'
+import { resource } from '../../../shared/resources.ts'
+import type { TagArenaSettings } from '../../../shared/settings/tag-arena.ts'
+import { isRecord } from '../../../shared/shape.ts'
+import type { ArenaInboxItem, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
+import { DAY_MS, instantOf } from '../../../shared/time.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import { completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+
+const TASK = 'tag-arena-farm'
+
+/** One series for one token. The run chooses its opponent itself. */
+export function evaluateTagArenaTask({ account, policies, runs, now }: RoutineFacts): RoutineRow | null {
+  const rules = policies.tagArena
+  if (!rules?.enabled) return null
+  const tokens = account.TagTokens
+  if (tokens === null)
+    return refusedTask(
+      TASK,
+      'the Tag Arena token balance is not read in this snapshot; a missing read is never an empty stock',
+    )
+  if (rules.stopAfterLoss && runs.session.some(hasLostSeries))
+    return completeTask(
+      TASK,
+      'a confirmed Tag Arena series loss in this header session has stopped this activity (stopAfterLoss)',
+    )
+  if (tokens > 0) return readyTask(TASK, { progress: `${tokens} Tag Arena tokens, one verified series cost 1` })
+  const { useExpiringInboxRefills, additionalInboxRefillsPerDay = 0, maxGemRefillsPerReset = 0 } = rules
+  const buysRefills = maxGemRefillsPerReset > 0
+  if (!buysRefills && !useExpiringInboxRefills && additionalInboxRefillsPerDay === 0)
+    return resourceWait(TASK, `${tokens} Tag Arena tokens cannot fund one series; nothing to spend`)
+  if (!buysRefills && tagRefillInbox(account, rules, now)?.length === 0)
+    return resourceWait(TASK, 'No Tag Arena tokens or eligible inbox refills observed.')
+  return readyTask(TASK, { progress: 'No Tag Arena tokens. Check the configured refill allowances.' })
+}
+
+/** The refills that the rules let a run take; null when the inbox was not read. */
+export function tagRefillInbox(
+  { ArenaInbox }: SnapshotAccount,
+  { useExpiringInboxRefills, additionalInboxRefillsPerDay = 0 }: TagArenaSettings,
+  now: number,
+): ArenaInboxItem[] | null {
+  const isAllowed = ({ ResourceTypeId, ExpiresUtc }: ArenaInboxItem) => {
+    const left = instantOf(ExpiresUtc) - now
+    if (ResourceTypeId !== resource.tagToken || left <= 0) return false
+    return left <= DAY_MS ? useExpiringInboxRefills === true : additionalInboxRefillsPerDay > 0
+  }
+  return ArenaInbox.Items?.filter(isAllowed) ?? null
+}
+
+function hasLostSeries({ summaries = [] }: Readonly<ActionRun>): boolean {
+  return summaries.some(
+    ({ kind, series }) => kind === 'tag-arena-series' && isRecord(series) && series.result === 'loss',
+  )
+}
