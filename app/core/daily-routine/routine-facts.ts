@@ -73,7 +73,8 @@ export interface BackgroundHold {
 
 const BASTION = new Set(['VillageContext'])
 
-export function readSample(snapshot: SnapshotEnvelope, account: SnapshotAccount, now: number): AccountSample {
+/** The account must have been identified. */
+export function readSample(snapshot: SnapshotEnvelope, now: number): AccountSample {
   const { state, captured_utc } = snapshot
   const { Quests, QuestsError } = state
   const isWhole = QuestsError === null && Quests?.TotalCount === Quests?.Quests.length
@@ -82,7 +83,7 @@ export function readSample(snapshot: SnapshotEnvelope, account: SnapshotAccount,
     capturedAt: instantOf(captured_utc),
     snapshot,
     state,
-    account,
+    account: state.Account as SnapshotAccount,
     quests: isWhole && Quests ? Quests.Quests : null,
     atBastion: showsView(state, BASTION),
   }
@@ -93,18 +94,17 @@ interface Sources {
   routine: DailyRoutineCoordinator
   identity: AccountIdentity
   snapshot: SnapshotEnvelope
-  account: SnapshotAccount
   policies: RoutinePolicies
   holds: readonly HoldRow[]
 }
 
-export function gatherFacts({ routine, identity, snapshot, account, policies, holds }: Sources): RoutineFacts {
+export function gatherFacts({ routine, identity, snapshot, policies, holds }: Sources): RoutineFacts {
   const { actions, settings, squads } = routine.options
   const { accountId } = identity
   const now = routine.now()
   const runs = runsOf(actions, identity)
   return {
-    ...readSample(snapshot, account, now),
+    ...readSample(snapshot, now),
     policies,
     records: readEngineRecords(settings, policies, accountId, now),
     runs,

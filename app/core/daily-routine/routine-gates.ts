@@ -1,4 +1,5 @@
 import type { PauseControl } from '../../shared/routine.ts'
+import { areaSwitches, type RoutinePolicies } from './routine-policies.ts'
 
 /** What must be true of an account before its routine may start anything. */
 export interface GateFacts {
@@ -40,4 +41,14 @@ function pauseDetail({ waiting, resumePending }: PauseControl): string {
 
 export function answersOf(gates: Gate[], facts: GateFacts): string[] {
   return gates.map(gate => gate(facts)).filter(answer => answer !== false)
+}
+
+/** No area takes part, as far as their files can be read. */
+export function isNothingOn(policies: RoutinePolicies): boolean {
+  const { 'Daily quests': quests, 'Live Arena': liveArena, ...areas } = areaSwitches(policies)
+  return quests === false && liveArena === false && !Object.values(areas).includes(true)
+}
+
+export function nothingOn(accountId: number): string {
+  return `DAILY_ROUTINE_POLICY_DISABLED: the saved Daily quests and Classic Arena toggles are off and none of Iron Twins, Doom Tower or Demon Lord is included in the run order for account ${accountId}; enable one in Run order.`
 }

@@ -27,7 +27,7 @@ export interface RoutinePolicies {
   /** Also null for an account without rules, and while the arena is off. */
   classicArena: ClassicArenaPolicy | null
   cursedCity: CursedCityPolicy | null
-  /** The area's switch stands in the Run order. */
+  /** The area's switch stands in the Run order; null while it is off. */
   demonLord: DemonLordPolicy | null
   doomTower: DoomTowerPolicy | null
   dungeons: DungeonReplayPolicy | null
@@ -54,9 +54,11 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
       return null
     }
   }
+  const runOrder = read('Run order', stores.runOrder) ?? { order: [...DEFAULT_RUN_ORDER], enabled: {} }
   const daily = read('Daily quests', stores.dailyPolicy)
   return {
     failures,
+    runOrder,
     daily,
     campaignTeamHold: daily?.dailyQuestsEnabled ? stores.campaignTeam.holdReason(accountId) : null,
     doomTower: read('Doom Tower', stores.doomTower),
@@ -67,10 +69,31 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
     forge: read('Forge', stores.forge),
     tagArena: read('Tag Team Arena', stores.tagArena),
     cursedCity: read('Cursed City (Sintranos)', stores.cursedCity),
-    demonLord: read('Demon Lord', stores.demonLord),
+    demonLord: runOrder.enabled['Demon Lord'] ? read('Demon Lord', stores.demonLord) : null,
     classicArena: daily?.arenaFarmingEnabled ? read('Classic Arena', stores.classicArena) : null,
     liveArena: read('Live Arena', stores.liveArena) ?? { error: failures['Live Arena'] as string },
-    runOrder: read('Run order', stores.runOrder) ?? { order: [...DEFAULT_RUN_ORDER], enabled: {} },
+  }
+}
+
+/** Which areas take part; null where that can't be known. */
+export function areaSwitches(
+  policies: RoutinePolicies,
+): Record<Exclude<RunOrderArea, 'Campaign quest'>, boolean | null> {
+  const { daily, demonLord, runOrder, liveArena } = policies
+  const hasDemonLord = runOrder.enabled['Demon Lord'] === true
+  return {
+    'Daily quests': daily?.dailyQuestsEnabled ?? null,
+    'Classic Arena': daily?.arenaFarmingEnabled ?? null,
+    'Tag Team Arena': policies.tagArena?.enabled ?? null,
+    'Live Arena': 'error' in liveArena ? null : liveArena.enabled,
+    'Demon Lord': hasDemonLord && !demonLord ? null : hasDemonLord,
+    'Doom Tower': policies.doomTower?.progressionEnabled ?? null,
+    'Iron Twins': policies.ironTwins?.enabled ?? null,
+    'Grim Forest': policies.grimForest?.enabled ?? null,
+    'Cursed City (Sintranos)': policies.cursedCity?.enabled ?? null,
+    'Faction Wars': policies.factionWars?.enabled ?? null,
+    'Dungeons & keeps': policies.dungeons?.enabled ?? null,
+    Forge: policies.forge?.enabled ?? null,
   }
 }
 
@@ -85,12 +108,14 @@ export interface EngineRecords {
   forge: ForgeActivity | null
   /** Which secret rooms are closed; null when there is no evidence of any. */
   secretRooms: RoomSchedule | null
+  /** The fortress keys of this Sunday were bought. */
+  sundayRefill: boolean
 }
 
 /** Only the files of areas that take part are opened. */
 export function readEngineRecords(
   stores: SettingsStores,
-  { cursedCity, factionWars, dungeons, forge, doomTower }: RoutinePolicies,
+  { cursedCity, factionWars, dungeons, forge, doomTower, ironTwins }: RoutinePolicies,
   accountId: number,
   now: number,
 ): EngineRecords {
@@ -101,6 +126,7 @@ export function readEngineRecords(
     dungeonFinish: dungeons?.enabled === true && stores.dungeonReplay.pendingFinish(accountId, now),
     potion: dungeons?.enabled && dungeons.potionMix ? stores.dungeonReplay.pendingPotion(accountId) : null,
     forge: forge?.enabled ? stores.forge.activity(accountId, now) : null,
+    sundayRefill: ironTwins?.enabled === true && stores.ironTwins.hasCompletedSundayRefill(accountId, now),
     secretRooms: hasRooms ? stores.doomTower.roomSchedule(accountId, now) : null,
   }
 }

@@ -1,16 +1,28 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import type { RoutineOperationHold, RoutineSelection, RoutineStatus } from '../../shared/routine.ts'
-import type { RunOrderArea } from '../../shared/run-order.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
-import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
+import type { ObservedClient } from '../observation/observation.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
+import { summarizeActivities } from './activity-badges.ts'
 import type { DailyRoutineCoordinator } from './daily-routine.ts'
+import { unknownDialogs } from './dialog-recovery.ts'
 import { evaluateRoutine } from './objective-selection.ts'
 import { gatherFacts } from './routine-facts.ts'
-import { accountStopped, answersOf, botStopped, demoMode, neverResumed, pauseReason } from './routine-gates.ts'
-import { type RoutinePolicies, readRoutinePolicies } from './routine-policies.ts'
+import {
+  accountStopped,
+  answersOf,
+  botStopped,
+  demoMode,
+  isNothingOn,
+  neverResumed,
+  nothingOn,
+  pauseReason,
+} from './routine-gates.ts'
+import { areaSwitches, type RoutinePolicies, readRoutinePolicies } from './routine-policies.ts'
 
 /** In the order in which the operator reads them. */
 const gates = [botStopped, accountStopped, demoMode, pauseReason, neverResumed]
@@ -57,8 +69,8 @@ function viewAccount(routine: DailyRoutineCoordinator, identity: AccountIdentity
   } catch (error) {
     return { ...unknown, reasons: [messageOf(error)] }
   }
-  const snapshot = okSnapshot(store.clients.get(identity.pid)?.result ?? null) as SnapshotEnvelope
-  return viewSnapshot(routine, identity, snapshot)
+  const client = store.clients.get(identity.pid) as ObservedClient
+  return viewSnapshot(routine, identity, client, okSnapshot(client.result) as SnapshotEnvelope)
 }
 
 const unknown: AccountView = {
@@ -76,27 +88,65 @@ const unknown: AccountView = {
 function viewSnapshot(
   routine: DailyRoutineCoordinator,
   identity: AccountIdentity,
+  client: ObservedClient,
   snapshot: SnapshotEnvelope,
 ): AccountView {
   const { actions, settings } = routine.options
   const { pid, accountId } = identity
   const policies = readRoutinePolicies(settings, accountId)
   const holds = actions.holds.rows(accountId)
-  const account = snapshot.state.Account as SnapshotAccount
-  const facts = gatherFacts({ routine, identity, snapshot, account, policies, holds })
-  const { selection } = evaluateRoutine(facts)
+  const facts = gatherFacts({ routine, identity, snapshot, policies, holds })
+  const { rows, selection } = evaluateRoutine(facts)
   const { 'Daily quests': dailyQuests, ...areas } = areaSwitches(policies)
+  const running = actions.journal.runningRuns(pid, accountId)
+  const dialogs = unknownDialogs(client, routine.now())
   return {
-    busyRunning: actions.journal.runningRuns(pid, accountId).length > 0,
+    busyRunning: running.length > 0,
     operationHolds: holds.map(operationHold),
     policy: policies.daily,
     selection,
-    advancedQuestAreas: { ...areas, 'Gear Selling': settings.gearSell.settings(accountId).enabled },
-    activities: {},
+    advancedQuestAreas: { ...areas, 'Gear Selling': settings.gearSell.isEnabledWithValidFile(accountId) },
+    activities: summarizeActivities(rows, facts),
     backgroundAction: facts.background?.mode === 'account' ? facts.background.action : null,
-    reasons: [actions.actionBuildBlock(snapshot), ...workReasons(selection)].filter(reason => reason !== null),
-    notices: [],
+    reasons: [
+      actions.actionBuildBlock(snapshot),
+      ...brokenFiles(policies),
+      isNothingOn(policies) && nothingOn(accountId),
+      ...workReasons(selection),
+    ].filter(reason => typeof reason === 'string'),
+    notices: [
+      policies.failures['Classic Arena'],
+      runOrderNotice(policies),
+      holds.length > 0 &&
+        `DAILY_ROUTINE_UNCERTAIN: ${holds.map(nameHold).join(', ')} has an unresolved operation; only those targets are held and other activities keep running — nothing is replayed.`,
+      dialogs.length > 0 &&
+        `DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG: account ${accountId} is waiting for a verified exit from (${dialogs.join(', ')}); observation and reconciliation continue.`,
+      ...running.slice(0, 1).map(busyNotice),
+    ].filter(notice => typeof notice === 'string'),
   }
+}
+
+/** Files that keep an area from taking part. */
+function brokenFiles({ failures }: RoutinePolicies): string[] {
+  const { 'Daily quests': daily, 'Classic Arena': arena, 'Run order': order, 'Live Arena': live, ...areas } = failures
+  const dailyReason = `DAILY_POLICY_UNAVAILABLE: ${daily} Only Daily quests and Classic Arena are disabled; independently stored areas keep running.`
+  return [...(daily ? [dailyReason] : []), ...Object.values(areas)]
+}
+
+/** The switch of the Demon Lord stands in the same file. */
+function runOrderNotice({ failures }: RoutinePolicies): string | null {
+  const failure = failures['Run order']
+  return failure ? `${failure} Using the default priority. Demon Lord is off until the file can be read.` : null
+}
+
+function nameHold({ action, targetKey, targetStageId }: HoldRow): string {
+  if (action === '*') return '* (account operation outage)'
+  if (targetKey) return `${action}/${targetKey}`
+  return targetStageId == null ? action : `${action}/stage:${targetStageId}`
+}
+
+function busyNotice({ action, sessionId }: ActionRun): string {
+  return `DAILY_ROUTINE_ACCOUNT_BUSY: ${action} (session ${sessionId || '—'}) is running — one command owner runs per account; a start is queued until it finishes.`
 }
 
 /** Why there is no work; none when there is some. */
@@ -116,27 +166,5 @@ function operationHold(row: HoldRow): RoutineOperationHold {
     target: targetKey ?? (targetStageId == null ? null : `stage:${targetStageId}`),
     pendingGame: verdict === 'pending-game',
     reason: reason || 'Unverified operation',
-  }
-}
-
-/** Which areas take part; null where that can't be known. */
-export function areaSwitches(
-  policies: RoutinePolicies,
-): Record<Exclude<RunOrderArea, 'Campaign quest'>, boolean | null> {
-  const { daily, demonLord, runOrder, liveArena } = policies
-  const hasDemonLord = runOrder.enabled['Demon Lord'] === true
-  return {
-    'Daily quests': daily?.dailyQuestsEnabled ?? null,
-    'Classic Arena': daily?.arenaFarmingEnabled ?? null,
-    'Tag Team Arena': policies.tagArena?.enabled ?? null,
-    'Live Arena': 'error' in liveArena ? null : liveArena.enabled,
-    'Demon Lord': hasDemonLord && !demonLord ? null : hasDemonLord,
-    'Doom Tower': policies.doomTower?.progressionEnabled ?? null,
-    'Iron Twins': policies.ironTwins?.enabled ?? null,
-    'Grim Forest': policies.grimForest?.enabled ?? null,
-    'Cursed City (Sintranos)': policies.cursedCity?.enabled ?? null,
-    'Faction Wars': policies.factionWars?.enabled ?? null,
-    'Dungeons & keeps': policies.dungeons?.enabled ?? null,
-    Forge: policies.forge?.enabled ?? null,
   }
 }

@@ -48,7 +48,7 @@ export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ..
     ...Object.entries(balances).map(([type, Amount]) => ({ ResourceTypeId: Number(type), Name: null, Amount })),
   ]
   return {
-    ...readSample(snapshot, account, now),
+    ...readSample(snapshot, now),
     policies: { ...policies, ...saved },
     records: {
       cursedCityCredit: false,
@@ -57,6 +57,7 @@ export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ..
       potion: null,
       forge: null,
       secretRooms: null,
+      sundayRefill: false,
     },
     runs: { all: [], session: [], client: [] },
     holdKeys: new Set(),

@@ -57,6 +57,6 @@ function isIdle(state: SnapshotState): boolean {
 function asIfAtBastion(facts: RoutineFacts): RoutineFacts {
   const state = { ...facts.state, Views: BASTION, ViewsError: null, Arena: null }
   const snapshot = { ...facts.snapshot, state }
-  const sample = readSample(snapshot, facts.account, facts.now)
+  const sample = readSample(snapshot, facts.now)
   return { ...facts, ...sample, liveArena: facts.previewLiveArena(snapshot) }
 }

@@ -1,0 +1,114 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { ACTIVE_BATTLE_VIEWS, RECOVERY_RESULTS, RECOVERY_SCREENS } from '../../shared/navigation-views.ts'
+import { activeViews, okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
+import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
+import type { ObservedClient } from '../observation/observation.ts'
+import { unknownDialogBlocker } from '../rewards/reward-checks.ts'
+import { GRIM_FOREST_OWNED_VIEWS, grimForestBastionReward, grimForestForeground } from '../runs/grim-forest-work.ts'
+import { CURSED_CITY_VIEWS, DUNGEON_FINISH, FACTION_WARS_VIEWS } from './area-screens.ts'
+import { WEEKLY_CLAN_BOSS_VIEWS } from './foreground-navigation.ts'
+import { retryDelay } from './task-cooldowns.ts'
+
+const CHEST = 'GachaChestOverlayContext'
+
+/** Screens that some area or the way back knows how to handle. */
+const ROUTINE_KNOWN_VIEWS: readonly string[] = [
+  ...RECOVERY_SCREENS,
+  ...liveArenaMatchViews,
+  ...ACTIVE_BATTLE_VIEWS,
+  'BattleFinishDoomTowerDialogContext',
+  'BackgroundBattleStatusOverlayContext',
+  'BackgroundBattleRewardListOverlayContext',
+  ...WEEKLY_CLAN_BOSS_VIEWS,
+  ...CURSED_CITY_VIEWS,
+  ...FACTION_WARS_VIEWS,
+  ...DUNGEON_FINISH,
+]
+
+/** Over these, a chest is the reward of their own area. */
+const CHEST_HOMES = ['AllianceEnemiesDialogContext', 'LiveArenaDialogContext', 'FoggyForestMapContext']
+
+/** The screens on which nobody may act, because nobody knows them; none in ordinary operation. */
+export function unknownDialogs(client: ObservedClient, now: number): string[] {
+  const state = okSnapshot(client.result)?.state
+  if (!state) return []
+  const known = new Set(ROUTINE_KNOWN_VIEWS)
+  if (ownsChest(state)) known.add(CHEST)
+  if (grimForestForeground(state)) for (const view of GRIM_FOREST_OWNED_VIEWS) known.add(view)
+  return unknownDialogBlocker(client, now, known)?.contexts ?? []
+}
+
+function ownsChest(state: SnapshotState): boolean {
+  const hasHome = activeViews(state)?.some(view => CHEST_HOMES.includes(view.ContextClass))
+  return hasHome === true || grimForestBastionReward(state)?.ContextClass === CHEST
+}
+
+/** What was done about the last unknown dialog of an account. */
+export interface DialogRecord {
+  sessionId: string
+  /** The classes of its screens. */
+  contexts: string
+  /** Names this one dialog; null once it was gone. */
+  instance: string | null
+  attempt: DialogAttempt | null
+}
+
+/** The last way back that was asked for. */
+interface DialogAttempt {
+  at: number
+  /** Null when it was refused at once. */
+  runId: string | null
+  /** How many before it led nowhere, in a row. */
+  fruitless: number
+}
+
+interface DialogFacts {
+  contexts: string[]
+  sessionId: string
+  state: SnapshotState
+  record: DialogRecord | null
+  /** Of the client. */
+  runs: readonly ActionRun[]
+}
+
+export interface DialogDecision {
+  record: DialogRecord
+  /** From when on the way back may be tried; null for as long as this dialog stays as it is. */
+  tryAt: number | null
+  /** What the next attempt comes after. */
+  fruitless: number
+  isNew: boolean
+}
+
+/** One way back that succeeds for each dialog. What is in the middle of a fight or of its rewards is left alone. */
+export function decideDialog({ contexts, sessionId, state, record, runs }: DialogFacts): DialogDecision {
+  const names = contexts.join(', ')
+  const instance = instanceOf(state, contexts)
+  const known = record?.sessionId === sessionId && record.contexts === names ? record : null
+  const attempt = known?.attempt ?? null
+  const isSame = known?.instance === instance
+  const isDone = runs.find(run => run.id === attempt?.runId)?.status === 'succeeded'
+  const tryAt = attempt ? attempt.at + retryDelay(isDone ? 0 : attempt.fruitless) : 0
+  return {
+    record: { sessionId, contexts: names, instance, attempt },
+    tryAt: isProtected(state) || (isDone && isSame) ? null : tryAt,
+    fruitless: attempt && !isDone ? attempt.fruitless + 1 : 0,
+    isNew: !isSame,
+  }
+}
+
+function instanceOf(state: SnapshotState, contexts: string[]): string {
+  const views = (activeViews(state) ?? []).filter(view => contexts.includes(view.ContextClass))
+  return views
+    .map(({ Key, ContextClass }) => `${Key}:${ContextClass}`)
+    .sort()
+    .join('|')
+}
+
+function isProtected(state: SnapshotState): boolean {
+  const isOfFight = (view: string) =>
+    ACTIVE_BATTLE_VIEWS.has(view) || view === CHEST || view.startsWith('BattleFinish') || RECOVERY_RESULTS.has(view)
+  return liveArenaForeground(state) || (activeViews(state)?.some(view => isOfFight(view.ContextClass)) ?? false)
+}
