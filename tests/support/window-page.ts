@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
+import { after, before, type TestContext } from 'node:test'
 import type { AxeResults } from 'axe-core'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
 import { demoSnapshot, demoTabs } from '../../app/core/observation/demo-fixtures.ts'
 import type { ObservationWorkspace, ObservedClientView } from '../../app/shared/observation.ts'
 import { type Pushes, requests, subscriptions } from '../../app/shared/requests.ts'
@@ -145,4 +146,24 @@ export async function barriers(page: Page): Promise<string[]> {
 export function openBrowser(): Promise<Browser> {
   const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   return chromium.launch({ executablePath: findBrowser(), args })
+}
+
+/** One browser for the tests of a file. Each test opens a window of its own, which closes with it. */
+export function windowsForTests() {
+  let browser: Browser
+  before(async () => {
+    browser = await openBrowser()
+  })
+  after(() => browser.close())
+  return async <Core extends PlayedCore>(t: TestContext, core: Core, options: WindowOptions = {}) => {
+    const page = await openWindow(browser, core, options)
+    t.after(() => page.close())
+    page.setDefaultTimeout(5000)
+    const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+    return { page, core, button }
+  }
+}
+
+export async function assertFocused(element: Locator): Promise<void> {
+  await element.and(element.page().locator(':focus')).waitFor()
 }

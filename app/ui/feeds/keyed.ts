@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { keepEqual } from './keep-equal.ts'
 
 /** Something that lives exactly as long as the key stays the same. */
 export function useKeyed<T>(key: string, create: () => T): T {
@@ -16,4 +17,14 @@ export function useLatest<T>(value: T): { readonly current: T } {
     latest.current = value
   })
   return latest
+}
+
+/** Something that is worked out with every render: the old object for as long as the new one says the same. */
+export function useSteady<T>(fresh: T): T {
+  const kept = useRef(fresh)
+  const steady = keepEqual(kept.current, fresh)
+  useLayoutEffect(() => {
+    kept.current = steady
+  })
+  return steady
 }

@@ -1,9 +1,13 @@
 import type { MouseEvent, ReactNode } from 'react'
 import type { AccountProfileView } from '../feeds/account-profile-view.ts'
 import { Icon } from '../look/icon.tsx'
+import { Actions, Button } from '../pieces/button.tsx'
 import { FactList } from '../pieces/entry.tsx'
+import { Refusal } from '../pieces/message.tsx'
 import { Popover } from '../pieces/popover.tsx'
 import { AccountAvatar } from './account-avatar.tsx'
+import type { AccountHand } from './account-control.ts'
+import type { FleetCardSummary } from './card-summary.ts'
 
 interface AccountPortraitProps {
   profile: AccountProfileView
@@ -42,20 +46,35 @@ function openDetails(event: MouseEvent<HTMLButtonElement>) {
 interface AccountDetailsProps {
   id: string
   profile: AccountProfileView
-  accountId: number | undefined
+  summary: FleetCardSummary
+  demo: boolean
+  hand: AccountHand
 }
 
-export function AccountDetails({ id, profile, accountId }: AccountDetailsProps) {
+export function AccountDetails({ id, profile, summary, demo, hand }: AccountDetailsProps) {
   const { displayName, inGameName, accountName } = profile
+  const { identity, killable } = summary
+  const { control, pressed, error } = hand
   return (
     <Popover id={id} label={`Account details for ${displayName}`}>
       <FactList
         items={[
           { label: 'In-game name', value: inGameName ?? 'Unknown' },
           { label: 'Account name', value: accountName ?? 'Unknown' },
-          { label: 'Account ID', value: accountId ?? 'Unknown' },
+          { label: 'Account ID', value: identity?.accountId ?? 'Unknown' },
         ]}
       />
+      <Actions>
+        <Button
+          disabled={!killable || (pressed !== null && pressed !== 'kill')}
+          busy={pressed === 'kill'}
+          title={demo ? 'Available for live Raid clients' : undefined}
+          onClick={() => void control.killClient()}
+        >
+          Kill Raid client
+        </Button>
+      </Actions>
+      {error && <Refusal>{error}</Refusal>}
     </Popover>
   )
 }

@@ -99,7 +99,14 @@ export function App() {
             go,
           })}
           rail={
-            <FleetRail workspace={workspace} selectedPid={place.pid} preferences={preferences} mini={mini} go={go} />
+            <FleetRail
+              workspace={workspace}
+              journal={journal}
+              selectedPid={place.pid}
+              preferences={preferences}
+              mini={mini}
+              go={go}
+            />
           }
         >
           {view === 'developer-settings' ? (

@@ -31,6 +31,9 @@ interface AccountCardProps extends ComponentProps<'div'> {
   measures?: ReactNode
   /** `CardStock`s */
   stocks?: ReactNode
+  stocksId?: string
+  /** What happened last, where there is room for it */
+  recent?: ReactNode
   /** Two buttons with words, then one or two with an icon alone */
   controls: ReactNode
   refusal?: string | null
@@ -48,6 +51,8 @@ export function AccountCard({
   work,
   measures,
   stocks,
+  stocksId,
+  recent,
   controls,
   refusal,
   className = '',
@@ -73,7 +78,12 @@ export function AccountCard({
       {work && <div className="card-work">{work}</div>}
       {children}
       {measures && <div className="card-measures">{measures}</div>}
-      {stocks && <ul className="card-stocks">{stocks}</ul>}
+      {stocks && (
+        <ul id={stocksId} className="card-stocks">
+          {stocks}
+        </ul>
+      )}
+      {recent}
       <div className="card-controls" onMouseDownCapture={ignoreSecondClick} onClickCapture={ignoreSecondClick}>
         {controls}
       </div>

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
-import { actionLabel, entryTone, runningRunsFor, runStatusLabel, runsForAccount } from './action-words.ts'
+import { actionLabel, entryState, runningRunsFor, runStatusLabel, runsForAccount } from './action-words.ts'
 
 function run(parts: Partial<ActionRun>): ActionRun {
   return { action: 'grim-forest-daily', status: 'not-executed', output: '', ...parts } as ActionRun
@@ -17,9 +17,11 @@ const words: [said: string, expected: string][] = [
   [runStatusLabel(run({ output: forest('noop') })), 'not executed'],
   [runStatusLabel(run({ output: forest('held'), action: 'campaign-daily' })), 'not executed'],
   [runStatusLabel(run({ status: 'running' })), 'busy'],
-  [entryTone('succeeded'), 'result-succeeded'],
-  [entryTone('running'), 'running'],
-  [entryTone('running', { kind: 'post-fight-gear' }), 'summary-post-fight-gear'],
+  [entryState(run({})), 'off'],
+  [entryState(run({ output: forest('held') })), 'held'],
+  [entryState(run({}), { at: '', kind: 'arena-fight', battle: { result: 'loss' } }), 'missed'],
+  [entryState(run({}), { at: '', kind: 'doom-tower-boss', result: 'cleared' }), 'done'],
+  [entryState(run({}), { at: '', kind: 'arena-refresh' }), 'notice'],
 ]
 
 for (const [said, expected] of words) test(`says "${expected}"`, () => assert.equal(said, expected))

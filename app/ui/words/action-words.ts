@@ -1,5 +1,7 @@
 import type { ActionRun, RunStatus, SummaryEvent } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
+import { isRecord } from '../../shared/shape.ts'
+import type { State } from '../pieces/state.tsx'
 import { grimForestStatusLine } from './run-narration.ts'
 
 /** Also names what only older journals and the activity groups hold. */
@@ -67,10 +69,43 @@ export function runStatusLabel(run: Pick<ActionRun, 'action' | 'status' | 'outpu
   return RUN_STATUS_LABELS[run.status]
 }
 
-/** The word by which a log line is coloured: that of its summary, else that of its run. */
-export function entryTone(status: RunStatus, summary?: Pick<SummaryEvent, 'kind'> | null): string {
-  if (summary) return `summary-${summary.kind}`
-  return status === 'running' ? 'running' : `result-${status}`
+/** How a fight of a summary ended, in the engine’s word; null for any other work. */
+export function fightResult({ battle, series }: SummaryEvent): string | null {
+  const fight = battle ?? series
+  return isRecord(fight) && typeof fight.result === 'string' ? fight.result : null
+}
+
+const RUN_STATES: Record<RunStatus, State> = {
+  running: 'running',
+  succeeded: 'done',
+  'not-executed': 'off',
+  failed: 'failed',
+  uncertain: 'uncertain',
+}
+
+const RESULT_STATES: Record<string, State> = {
+  win: 'done',
+  won: 'done',
+  cleared: 'done',
+  loss: 'missed',
+  lost: 'missed',
+  draw: 'missed',
+  'not-executed': 'off',
+}
+
+/** The sign beside a run in a log, or beside one unit of its work. */
+export function entryState(run: ActionRun, summary?: SummaryEvent | null): State {
+  if (!summary) return isHeld(run) ? 'held' : RUN_STATES[run.status]
+  const result = fightResult(summary) ?? summary.result
+  if (typeof result === 'string') return RESULT_STATES[result] ?? 'uncertain'
+  return /-(?:refresh|yield)$|^unknown$/.test(summary.kind) ? 'notice' : 'done'
+}
+
+/** Its target waits for the operator, or for proof. */
+export function isHeld(run: ActionRun): boolean {
+  const { outcome } = run
+  const missed = outcome && 'result' in outcome && 'targetMet' in outcome.result && !outcome.result.targetMet
+  return missed || runStatusLabel(run) === 'held'
 }
 
 export function runningRunsFor(runs: ActionRun[], pid: number, accountId: number | null): ActionRun[] {

@@ -17,6 +17,18 @@ export function formatClock(iso: string): string {
   return Number.isNaN(time) ? iso : clock.format(time)
 }
 
+const moment = new Intl.DateTimeFormat(undefined, {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
+
+/** A local day and time, such as "Mar 5, 1:00 AM". */
+export function formatMoment(ms: number): string {
+  return moment.format(ms)
+}
+
 export function formatLocalDateTime(text: string | null): string | null {
   if (!text) return null
   const time = Date.parse(text)

@@ -5,6 +5,7 @@ import { formatCount } from './figures.ts'
 import { describeGrimForestLine, GRIM_FOREST_STATUS, type GrimForestStatus } from './grim-forest-words.ts'
 import { BASTION_RETURN, narrateLine } from './line-narrators.ts'
 import { counted, stripCodePrefix } from './phrases.ts'
+import { readOnce } from './read-once.ts'
 import {
   describeArtifactUpgradeResult,
   describeCampaignResult,
@@ -111,8 +112,6 @@ function soldGear({ summaries, outcome }: ActionRun, line: string): boolean | nu
   return /^post-fight-gear: state=(?:no-gear|kept-all|paused)\b/.test(line) ? false : null
 }
 
-type RunOutput = Pick<ActionRun, 'output'>
-
 /** The line that tells how the run ended, or the empty text. */
 export const lastOutcomeLine = readOnce(output => {
   let bastionReturn = ''
@@ -179,18 +178,3 @@ export const grimForestStatusLine = readOnce((output): GrimForestReport | null =
   }
   return null
 })
-
-/**
- * Keeps what was read from a run's output for as long as the run and its output stay the same: unchanged runs keep
- * their objects from one redraw to the next.
- */
-function readOnce<Reading>(read: (output: string) => Reading): (run: RunOutput) => Reading {
-  const readings = new WeakMap<RunOutput, { output: string; reading: Reading }>()
-  return run => {
-    const kept = readings.get(run)
-    if (kept?.output === run.output) return kept.reading
-    const reading = read(run.output)
-    readings.set(run, { output: run.output, reading })
-    return reading
-  }
-}

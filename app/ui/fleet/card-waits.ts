@@ -1,0 +1,30 @@
+import type { RoutineStatus } from '../../shared/routine.ts'
+import type { RunOrderArea } from '../../shared/run-order.ts'
+import { actionLabel } from '../words/action-words.ts'
+import { formatMoment } from '../words/figures.ts'
+
+/** What the tasks of an account wait for. */
+export interface CardWaits {
+  resources: string[]
+  activities: string[]
+}
+
+export function cardWaits(routine: RoutineStatus | null, now: number): CardWaits {
+  const selection = routine?.selection
+  if (!selection) return { resources: [], activities: [] }
+  const rows = [selection, ...selection.skipped].filter(row => row.cause)
+  const resources = rows
+    .filter(row => row.waitingForResources)
+    .map(({ action, cause }) => `${actionLabel(action)} · ${cause}`)
+  const causes = new Set(rows.filter(row => row.waitingForActivity).map(row => row.cause as string))
+  const resets = selection.state !== 'ready' && resources.length === 0 ? nextResets(routine, now) : []
+  return { resources, activities: [...causes, ...resets] }
+}
+
+function nextResets({ activities }: RoutineStatus, now: number): string[] {
+  const names = Object.keys(activities) as RunOrderArea[]
+  return names.flatMap(name => {
+    const { state, until = 0 } = activities[name] ?? {}
+    return state === 'complete' && until > now ? `${name} · Next reset ${formatMoment(until)}` : []
+  })
+}

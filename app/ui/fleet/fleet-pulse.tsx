@@ -1,0 +1,32 @@
+import './fleet-pulse.css'
+import type { Pulse } from './card-status.ts'
+
+const PULSES: [pulse: Pulse, label: string][] = [
+  ['running', 'Running'],
+  ['paused', 'Paused'],
+  ['waiting', 'Waiting'],
+  ['held', 'Stuck'],
+  ['error', 'Error'],
+  ['idle', 'Idle'],
+  ['stopping', 'Stopping'],
+  ['stopped', 'Stopped'],
+]
+
+/** How many accounts are in each state: all is well, or one needs the operator. */
+export function FleetPulse({ pulses }: { pulses: Pulse[] }) {
+  const counts = PULSES.map(([pulse, label]) => ({ pulse, label, count: pulses.filter(one => one === pulse).length }))
+  const shown = counts.filter(({ count }) => count > 0)
+  const words = shown.map(({ count, label }) => `${count} ${label}`).join(', ') || 'standby'
+  return (
+    <section aria-label={`Fleet pulse: ${words}`}>
+      <ul className="fleet-pulse">
+        {shown.map(({ pulse, label, count }) => (
+          <li key={pulse} data-state={pulse} title={`${count} ${label}`}>
+            <b>{count}</b> <span>{label}</span>
+          </li>
+        ))}
+        {shown.length === 0 && <li data-state="stopped">Fleet standby</li>}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,30 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ChampionNameTable } from '../../shared/champions.ts'
+import type { State } from '../pieces/state.tsx'
+import { describeActionSummary, isWorthTelling } from './action-summaries.ts'
+import { actionLabel, entryState } from './action-words.ts'
+import { describeRun, isNoOpRun } from './run-narration.ts'
+
+export interface TimelineEntry {
+  iso: string
+  text: string
+  state: State
+}
+
+/** The lines that one run adds to the Actions log, in their order. */
+export function runTimelineEntries(run: ActionRun, names?: ChampionNameTable | null): TimelineEntry[] {
+  const { action, status, startedAt, finishedAt } = run
+  const isGearSale = action === 'post-fight-gear-sell'
+  const units = (run.summaries ?? []).filter(isWorthTelling).map(summary => ({
+    iso: summary.at,
+    text: describeActionSummary(summary, names),
+    state: entryState(run, summary),
+  }))
+  if (status === 'running') {
+    if (isGearSale) return units
+    return [{ iso: startedAt, text: `${actionLabel(action)} started.`, state: entryState(run) }, ...units]
+  }
+  const isTold = isGearSale && status === 'succeeded' && units.length > 0
+  if (isTold || isNoOpRun(run)) return units
+  return [...units, { iso: finishedAt ?? startedAt, text: describeRun(run), state: entryState(run) }]
+}
