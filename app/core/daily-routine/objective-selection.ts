@@ -4,9 +4,14 @@ import { isValidated } from '../../shared/snapshot/reading.ts'
 import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
 import { holdsScreen } from './area-screens.ts'
 import { evaluateArenaTask } from './areas/classic-arena.ts'
+import { evaluateCursedCityTask } from './areas/cursed-city.ts'
 import { evaluateDailyQuests } from './areas/daily-quests.ts'
 import { evaluateDemonLordTask } from './areas/demon-lord.ts'
 import { evaluateDoomTowerTask } from './areas/doom-tower.ts'
+import { evaluateDungeonReplayTask } from './areas/dungeons-keeps.ts'
+import { comesBeforeCrypts, evaluateFactionWarsTask } from './areas/faction-wars.ts'
+import { evaluateForgeTask } from './areas/forge.ts'
+import { evaluateGrimForestTask } from './areas/grim-forest.ts'
 import { evaluateIronTwinsTask } from './areas/iron-twins.ts'
 import { evaluateLiveArenaTask, liveArenaNavigation } from './areas/live-arena.ts'
 import { evaluateDoomTowerSecretRoomTask } from './areas/secret-rooms.ts'
@@ -29,6 +34,11 @@ const areas: ((facts: RoutineFacts) => RoutineRow | RoutineRow[] | null)[] = [
   evaluateDemonLordTask,
   evaluateTagArenaTask,
   evaluateLiveArenaTask,
+  evaluateGrimForestTask,
+  evaluateCursedCityTask,
+  evaluateFactionWarsTask,
+  evaluateDungeonReplayTask,
+  evaluateForgeTask,
 ]
 
 export interface RoutineEvaluation {
@@ -87,11 +97,14 @@ function selectRoutineObjective(rows: RoutineRow[], facts: RoutineFacts): Routin
   return { ...selected, skipped: skippedTasks(ready ? ranked.slice(0, firstReady) : others) }
 }
 
-function rankRows(rows: RoutineRow[], { state, policies }: RoutineFacts): RoutineRow[] {
-  const actions = policies.runOrder.order.flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
+function rankRows(rows: RoutineRow[], facts: RoutineFacts): RoutineRow[] {
+  const actions = facts.policies.runOrder.order.flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
+  const isBeforeCrypts = comesBeforeCrypts(facts)
   const rankOf = ({ action, marketStockCheck }: RoutineRow) => {
-    if (holdsScreen(action, state)) return -1
-    return marketStockCheck ? actions.indexOf('campaign-daily') + 0.5 : actions.indexOf(action)
+    if (holdsScreen(action, facts.state)) return -1
+    const rank = actions.indexOf(action)
+    if (action === 'tag-arena-farm' && isBeforeCrypts) return Math.min(rank, actions.indexOf('faction-wars-daily'))
+    return marketStockCheck ? actions.indexOf('campaign-daily') + 0.5 : rank
   }
   return rows.toSorted((one, other) => rankOf(one) - rankOf(other))
 }

@@ -38,6 +38,8 @@ export interface RoutinePolicies {
   /** Its own evaluation tells why it can't be used. */
   liveArena: Exclude<PolicyRead, null>
   tagArena: TagArenaSettings | null
+  /** The rewards of Advanced quests are claimed without the operator. */
+  claimsAdvancedQuests: boolean
   /** Why files can't be used. */
   failures: PolicyFailures
 }
@@ -68,6 +70,7 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
     dungeons: read('Dungeons & keeps', stores.dungeonReplay),
     forge: read('Forge', stores.forge),
     tagArena: read('Tag Team Arena', stores.tagArena),
+    claimsAdvancedQuests: claimsAdvancedQuests(stores, accountId),
     cursedCity: read('Cursed City (Sintranos)', stores.cursedCity),
     demonLord: runOrder.enabled['Demon Lord'] ? read('Demon Lord', stores.demonLord) : null,
     classicArena: daily?.arenaFarmingEnabled ? read('Classic Arena', stores.classicArena) : null,
@@ -94,6 +97,15 @@ export function areaSwitches(
     'Faction Wars': policies.factionWars?.enabled ?? null,
     'Dungeons & keeps': policies.dungeons?.enabled ?? null,
     Forge: policies.forge?.enabled ?? null,
+  }
+}
+
+/** Settings that can't be read claim nothing. */
+function claimsAdvancedQuests({ questRewards }: SettingsStores, accountId: number): boolean {
+  try {
+    return questRewards.settings(accountId).advanced
+  } catch {
+    return false
   }
 }
 

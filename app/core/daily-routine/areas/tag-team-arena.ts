@@ -19,7 +19,7 @@ export function evaluateTagArenaTask({ account, policies, runs, now }: RoutineFa
       TASK,
       'the Tag Arena token balance is not read in this snapshot; a missing read is never an empty stock',
     )
-  if (rules.stopAfterLoss && runs.session.some(hasLostSeries))
+  if (rules.stopAfterLoss && runs.session.some(run => seriesOf(run).some(({ result }) => result === 'loss')))
     return completeTask(
       TASK,
       'a confirmed Tag Arena series loss in this header session has stopped this activity (stopAfterLoss)',
@@ -48,8 +48,17 @@ export function tagRefillInbox(
   return ArenaInbox.Items?.filter(isAllowed) ?? null
 }
 
-function hasLostSeries({ summaries = [] }: Readonly<ActionRun>): boolean {
-  return summaries.some(
-    ({ kind, series }) => kind === 'tag-arena-series' && isRecord(series) && series.result === 'loss',
-  )
+/** Whether more series can be expected today. Where the rules leave no opponent, each try ends without one. */
+export function canPlayTagSeries(facts: RoutineFacts): boolean {
+  const task = evaluateTagArenaTask(facts)
+  if (!task || task.state === 'complete' || facts.squadGearBlock(task)) return false
+  const last = facts.runs.client.findLast(({ action }) => action === TASK)
+  return !last || seriesOf(last).length > 0 || !facts.isDeferred(task)
+}
+
+function seriesOf({ summaries = [] }: Readonly<ActionRun>): Record<string, unknown>[] {
+  return summaries
+    .filter(({ kind }) => kind === 'tag-arena-series')
+    .map(({ series }) => series)
+    .filter(isRecord)
 }

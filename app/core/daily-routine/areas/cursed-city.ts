@@ -1,0 +1,29 @@
+import { resource } from '../../../shared/resources.ts'
+import { resourceAmount, showsView } from '../../../shared/snapshot/reading.ts'
+import { CURSED_CITY_VIEWS } from '../area-screens.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import { activityWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+
+const TASK = 'cursed-city-daily'
+/** From these the way to the city leads over the Bastion. */
+const ARENA_BOARDS = new Set(['ArenaDialogContext', 'Arena3x3DialogContext'])
+
+/** One visit, in which the engine chooses the stage. */
+export function evaluateCursedCityTask(facts: RoutineFacts): RoutineRow | null {
+  const { account, state, policies, records, cursedCityReady, atBastion } = facts
+  if (!policies.cursedCity?.enabled) return null
+  const ready = (progress: string) => readyTask(TASK, { progress })
+  if (showsView(state, CURSED_CITY_VIEWS)) return ready('Reconcile the Cursed City foreground')
+  if (atBastion && records.cursedCityCredit) return ready('Read back the previous Cursed City clear')
+  const keys = resourceAmount(account, resource.cursedCityKey)
+  if ((keys || cursedCityReady) && (atBastion || showsView(state, ARENA_BOARDS)))
+    return ready(
+      cursedCityReady
+        ? 'Check for an eligible Cursed City quest reward or Amius encounter'
+        : 'Check the Cursed City frontier for an eligible first clear',
+    )
+  if (keys === null) return refusedTask(TASK, 'Cursed City keys are unreadable')
+  return keys === 0 && !cursedCityReady
+    ? { ...refusedTask(TASK, 'No Cursed City keys are available'), waitingForResources: true }
+    : activityWait(refusedTask(TASK, 'Cursed City entry waits for Bastion'))
+}

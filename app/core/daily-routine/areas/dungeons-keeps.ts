@@ -1,0 +1,52 @@
+import type { PotionMix } from '../../../shared/settings/dungeon-replay.ts'
+import { resourceAmount, showsView } from '../../../shared/snapshot/reading.ts'
+import type { SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
+import { instantOf } from '../../../shared/time.ts'
+import { DUNGEON_FINISH } from '../area-screens.ts'
+import { openCount, questOfTheDay } from '../quest-of-the-day.ts'
+import type { RoutineFacts } from '../routine-facts.ts'
+import { activityWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+
+const TASK = 'dungeon-replay'
+/** Mix one potion of an affinity. */
+const POTION_QUEST = 5_366_001
+
+/** One visit: the saved stages with the energy of the day, or a potion for the quest. */
+export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | null {
+  const { account, state, policies, records, atBastion } = facts
+  const policy = policies.dungeons
+  if (!policy?.enabled) return null
+  const { stages, dailyEnergyLimit, energyReserve, potionMix } = policy
+  const ready = (progress: string) => readyTask(TASK, { progress })
+  if (showsView(state, DUNGEON_FINISH)) return ready('Reconcile the dungeon foreground')
+
+  const quest = potionMix && questOfTheDay(facts, POTION_QUEST)
+  const wantsPotion = quest !== null && openCount(quest) !== null
+  const canMix = wantsPotion && potionMix !== null && hasIngredients(potionMix, account)
+  const hasStages = stages.length > 0 && dailyEnergyLimit > 0
+  const hasEnergy = account.Energy > energyReserve
+  if (atBastion) {
+    const { potion } = records
+    const isMixing =
+      potion !== null && quest?.QuestId === potion.id && instantOf(quest.TimeDeadlineUtc) === potion.deadline
+    if (records.dungeonFinish) return ready('Read back the previous dungeon battle')
+    if (isMixing) return ready('Reconcile the previous potion mix')
+    if (canMix) return ready('Check the saved affinity potion recipe')
+    if (hasStages && hasEnergy) return ready('Check configured cleared dungeons and available energy')
+  }
+  const wait = () => {
+    if (wantsPotion) return 'Potion mixing waits for stock above the saved reserves and idle Bastion'
+    if (hasStages) return 'Dungeon replay waits for available energy and idle Bastion'
+    if (potionMix) return 'Waiting for an open affinity potion quest'
+    return 'Configure a dungeon stage and energy limit or an affinity potion recipe'
+  }
+  const lacksStock = (wantsPotion && !canMix) || (hasStages && !hasEnergy)
+  return { ...activityWait(refusedTask(TASK, wait())), waitingForResources: lacksStock }
+}
+
+/** A potion takes ten of the next lower one. */
+function hasIngredients({ outputId, ingredientReserve, silverReserve }: PotionMix, account: SnapshotAccount): boolean {
+  const silver = outputId % 10 === 2 ? 20_000 : 100_000
+  const ingredients = resourceAmount(account, outputId - 1) ?? 0
+  return ingredients - 10 >= ingredientReserve && account.Silver - silver >= silverReserve
+}
