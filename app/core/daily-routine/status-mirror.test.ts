@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
 import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
+import { forgeDefaults } from '../../shared/settings/forge.ts'
 import { DEFAULT_RUN_ORDER } from '../settings/run-order-store.ts'
 import { openDemoRoutine } from './test-routine.ts'
 
@@ -57,6 +58,15 @@ test('the Run order decides which of two ready areas is next', () => {
   const others = DEFAULT_RUN_ORDER.filter(area => area !== 'Iron Twins')
   settings.runOrder.save(10_400, { order: ['Iron Twins', ...others], enabled: {} })
   assert.equal(select()?.targetKey, 'iron-twins:15')
+})
+
+test('why an area can’t work its Advanced quest is told as long as it takes part', () => {
+  const { settings } = ember
+  settings.doomTower.save(10_400, { ...doomTowerDefaults, progressionEnabled: true, silverTargets: null })
+  assert.equal(status().doomTowerSilverQuestBlocker, 'Choose a Hard repeat boss in Doom Tower settings')
+  assert.equal('forgeQuestBlockers' in status(), false)
+  settings.forge.save(10_400, { ...forgeDefaults, enabled: true })
+  assert.deepEqual(status().forgeQuestBlockers, {})
 })
 
 test('an account that is not there has reasons, and no selection', () => {

@@ -8,10 +8,12 @@ import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import { summarizeActivities } from './activity-badges.ts'
+import { forgeQuestBlockers } from './areas/forge.ts'
+import { silverQuestBlocker } from './areas/silver-repeats.ts'
 import type { DailyRoutineCoordinator } from './daily-routine.ts'
 import { unknownDialogs } from './dialog-recovery.ts'
 import { evaluateRoutine } from './objective-selection.ts'
-import { gatherFacts } from './routine-facts.ts'
+import { gatherFacts, type RoutineFacts } from './routine-facts.ts'
 import {
   accountStopped,
   answersOf,
@@ -37,6 +39,8 @@ type AccountView = Pick<
   | 'advancedQuestAreas'
   | 'activities'
   | 'backgroundAction'
+  | 'doomTowerSilverQuestBlocker'
+  | 'forgeQuestBlockers'
   | 'reasons'
   | 'notices'
 >
@@ -107,6 +111,7 @@ function viewSnapshot(
     selection,
     advancedQuestAreas: { ...areas, 'Gear Selling': settings.gearSell.isEnabledWithValidFile(accountId) },
     activities: summarizeActivities(rows, facts),
+    ...questBlockers(facts),
     backgroundAction: facts.background?.mode === 'account' ? facts.background.action : null,
     reasons: [
       actions.actionBuildBlock(snapshot),
@@ -124,6 +129,13 @@ function viewSnapshot(
       ...running.slice(0, 1).map(busyNotice),
     ].filter(notice => typeof notice === 'string'),
   }
+}
+
+/** Why areas that take part can't work their Advanced quests. */
+function questBlockers(facts: RoutineFacts): Pick<RoutineStatus, 'doomTowerSilverQuestBlocker' | 'forgeQuestBlockers'> {
+  const silver = silverQuestBlocker(facts)
+  const forge = forgeQuestBlockers(facts)
+  return { ...(silver && { doomTowerSilverQuestBlocker: silver }), ...(forge && { forgeQuestBlockers: forge }) }
 }
 
 /** Files that keep an area from taking part. */
