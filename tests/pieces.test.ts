@@ -33,10 +33,10 @@ beforeEach(async () => {
 test('nothing on the page stands in the way of a screen reader', async () => {
   for (const palette of ['Medieval Semantics', 'Original Guide']) {
     await page.getByRole('button', { name: palette }).click()
-    assert.deepEqual(await sheetBarriers(), [], palette)
+    assert.deepEqual(await barriers(page), [], palette)
   }
   await page.getByRole('button', { name: 'Move Faction Wars up' }).click()
-  assert.deepEqual(await sheetBarriers(), [], 'with a dialog')
+  assert.deepEqual(await barriers(page), [], 'with a dialog')
 })
 
 test('whatever the keyboard reaches shows that it has the focus', async () => {
@@ -258,11 +258,6 @@ async function boxOf(locator: Locator) {
   const box = await locator.boundingBox()
   assert.ok(box)
   return box
-}
-
-async function sheetBarriers() {
-  // A grip shows the place of its row. That is nothing to call it by.
-  return (await barriers(page)).filter(barrier => !/^label-content-name-mismatch: .*class="drag-grip/.test(barrier))
 }
 
 /** The one under which the window shows its pages. */

@@ -16,7 +16,7 @@ import { contentType, fileInFolder } from '../../app/shell/page-files.ts'
 
 export const ORIGIN = 'https://corvane.localhost/'
 
-type Answer = (...args: never[]) => unknown
+export type Answer = (...args: never[]) => unknown
 
 /** Answers like a core without any of its later subsystems, until the test gives it more. */
 export class PlayedCore {
@@ -80,7 +80,11 @@ export interface WindowOptions {
   developerTools?: boolean
 }
 
-export async function openWindow(browser: Browser, core: PlayedCore, options: WindowOptions = {}): Promise<Page> {
+export async function openWindow(
+  browser: Browser,
+  core: Pick<PlayedCore, 'answer'>,
+  options: WindowOptions = {},
+): Promise<Page> {
   const { width = 1440, height = 960, developerTools = false } = options
   const page = await browser.newPage({ viewport: { width, height } })
   await servePages(page, 'app/dist')

@@ -7,6 +7,11 @@ export function accountIdentityKey({ pid, sessionId, accountId }: AccountIdentit
   return `${pid}:${sessionId}:${accountId}`
 }
 
+/** Whose settings an editor of the client’s account reads and saves, for `useAccountPolicy` and its kin. */
+export function accountSource({ identity, pid, sessionId }: Client) {
+  return { accountId: identity?.accountId, identity: `${pid}:${sessionId}`, open: true }
+}
+
 /** The key of views about the chosen client: they start afresh with another client, session or account. */
 export function selectedAccountKey(client: Client | null): string {
   if (!client) return 'none'

@@ -17,16 +17,17 @@ export function Popover({ label, className = '', ...rest }: PopoverProps) {
 }
 
 interface HintProps extends Omit<ComponentProps<'div'>, 'id'> {
+  /** The accessible name of the button, and of what it opens unless that has a `title`. */
   label: string
 }
 
 /** ⓘ: what stands behind a word, for whoever asks. In rows it recedes until the row is pointed at or has the focus. */
-export function Hint({ label, ...rest }: HintProps) {
+export function Hint({ label, title = label, ...rest }: HintProps) {
   const id = useId()
   return (
     <>
       <IconButton icon="info" label={label} className="hint" popoverTarget={id} />
-      <Popover {...rest} id={id} label={label} />
+      <Popover {...rest} id={id} label={title} />
     </>
   )
 }

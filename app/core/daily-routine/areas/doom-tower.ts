@@ -1,5 +1,6 @@
+import { difficultiesOf, isRotationKnown } from '../../../shared/doom-tower-rotation.ts'
 import { resource } from '../../../shared/resources.ts'
-import { HARD, NORMAL } from '../../../shared/settings/difficulty.ts'
+import { HARD } from '../../../shared/settings/difficulty.ts'
 import type { DoomTowerPolicy } from '../../../shared/settings/doom-tower.ts'
 import { resourceAmount } from '../../../shared/snapshot/reading.ts'
 import type { DoomTowerBackground, DoomTowerFloor, DoomTowerState } from '../../../shared/snapshot/snapshot.ts'
@@ -41,15 +42,6 @@ export function evaluateDoomTowerTask({ account, policies }: RoutineFacts): Rout
 /** Why the tower can't be judged at all. */
 export function towerFault({ Error: error }: DoomTowerState): string | null {
   return error === null ? null : `the Doom Tower read is unavailable: ${error}`
-}
-
-export function isRotationKnown({ StaticRotationId, UserRotationId, RegionTypeId }: DoomTowerState): boolean {
-  return StaticRotationId !== null && UserRotationId !== null && RegionTypeId !== null
-}
-
-/** In which order keys go to the difficulties. */
-export function difficultiesOf({ difficultyOrder }: DoomTowerPolicy): number[] {
-  return difficultyOrder ?? [HARD, NORMAL]
 }
 
 export function difficultyName(id: number): string {

@@ -1,3 +1,10 @@
+import {
+  difficultiesOf,
+  floorsOf,
+  isRotationKnown,
+  repeatableFloor,
+  rotationBosses,
+} from '../../../shared/doom-tower-rotation.ts'
 import { resource } from '../../../shared/resources.ts'
 import { HARD } from '../../../shared/settings/difficulty.ts'
 import type { DoomTowerPolicy } from '../../../shared/settings/doom-tower.ts'
@@ -7,7 +14,7 @@ import { GRIM_FOREST_TRAIT_VIEWS } from '../../runs/grim-forest-work.ts'
 import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
 import { activityWait, completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
-import { backgroundFault, difficultiesOf, isRotationKnown, towerFault } from './doom-tower.ts'
+import { backgroundFault, towerFault } from './doom-tower.ts'
 import { evaluateDoomTowerSecretRoomTask, fiveKeyAdvancedDailyRow } from './secret-rooms.ts'
 
 const TASK = 'doom-tower-silver'
@@ -93,8 +100,8 @@ function findTarget(tower: DoomTowerState, policy: DoomTowerPolicy): SilverTarge
   const causes: string[] = []
   for (const boss of policy.silverTargets ?? []) {
     const floor = repeatableFloor(tower, boss)
-    if (typeof floor !== 'string') return { boss, floor }
-    causes.push(difficultiesOf(policy)[0] === HARD ? floor : NORMAL_EXCLUDED)
+    if (floor) return { boss, floor }
+    causes.push(difficultiesOf(policy)[0] === HARD ? blockedRepeat(tower, boss) : NORMAL_EXCLUDED)
   }
   return { causes }
 }
@@ -102,22 +109,18 @@ function findTarget(tower: DoomTowerState, policy: DoomTowerPolicy): SilverTarge
 const NORMAL_EXCLUDED =
   'DOOM_TOWER_SILVER_NORMAL_BOSS_EXCLUDED: silver keys are never spent on a Normal-mode boss repeat; Normal-mode silver goes to secret rooms only.'
 
-/** The highest Hard floor on which the game lets the boss be repeated: it and the floor below it are passed. */
-function repeatableFloor({ Difficulties }: DoomTowerState, boss: number): DoomTowerFloor | string {
-  const floors = Difficulties.find(row => row.DifficultyId === HARD)?.Floors ?? []
+/** Why silver keys cannot repeat the boss now. */
+function blockedRepeat(tower: DoomTowerState, boss: number): string {
+  const floors = floorsOf(tower, HARD)
   if (floors.length === 0)
     return `DOOM_TOWER_DIFFICULTY_ABSENT: the read state carries no floor rows for difficulty ${HARD}; nothing is resolvable for it.`
-  const bosses = Difficulties.flatMap(row => row.Floors.map(({ BossTypeId }) => BossTypeId)).filter(id => id !== null)
+  const bosses = rotationBosses(tower)
   if (bosses.length > 0 && !bosses.includes(boss))
     return `DOOM_TOWER_SILVER_TARGET_ABSENT: hero type ${boss} is not one of the current rotation region's published boss types; nothing is resolvable for it.`
   const own = floors.filter(({ BossTypeId }) => BossTypeId === boss)
   if (own.length === 0)
     return `DOOM_TOWER_SILVER_TYPE_UNKNOWN: the published rows of difficulty ${HARD} attribute no boss floor to hero type ${boss} (its boss floors publish no BossTypeId); nothing is resolvable for it.`
-  const passed = new Set(floors.filter(({ Passed }) => Passed).map(({ Floor }) => Floor))
-  const cleared = own.filter(({ Passed }) => Passed)
-  const [highest] = cleared.filter(({ Floor }) => passed.has(Floor - 1)).sort((one, other) => other.Floor - one.Floor)
-  if (highest) return highest
-  return cleared.length > 0
+  return own.some(({ Passed }) => Passed)
     ? `DOOM_TOWER_SILVER_NOT_OPENED: hero type ${boss}'s cleared floors on difficulty ${HARD} have no provably opened predecessor floor; the target is not repeat-eligible.`
     : `DOOM_TOWER_SILVER_NOT_CLEARED: hero type ${boss} has no floor passed in the current rotation on difficulty ${HARD}; the target is not repeat-eligible.`
 }

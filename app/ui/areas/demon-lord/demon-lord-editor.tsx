@@ -1,8 +1,74 @@
+import { DEMON_LORD_RESET_WINDOW } from '../../../shared/demon-lord-period.ts'
+import { resource } from '../../../shared/resources.ts'
+import { okSnapshot, resourceAmount } from '../../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../../shared/snapshot/snapshot.ts'
+import { useTimed } from '../../feeds/window-clock.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
-import { NotThereYet } from '../../pieces/not-there-yet.tsx'
+import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
+import { SaveAlerts, SaveStatus } from '../save-status.tsx'
+import { DemonLordHistory } from './demon-lord-history.tsx'
+import { useDemonLordPolicy } from './demon-lord-policy.ts'
+import { DemonLordSettings } from './demon-lord-settings.tsx'
+import { demonLordNextKeyCountdown, demonLordResetCountdown } from './key-words.ts'
+import { RareTeam } from './rare-team.tsx'
 
 export function DemonLordEditor(props: EditorPanelProps) {
-  const settings = <NotThereYet what="The editor of Demon Lord" />
-  return <FramedEditor {...props} area="Demon Lord" tabs={[{ id: 'settings', label: 'Settings', content: settings }]} />
+  const { client, journal } = props
+  const accountId = client.identity?.accountId
+  const policy = useDemonLordPolicy(client)
+  const alerts = (
+    <SaveAlerts
+      policy={policy}
+      readFailure="Policy storage error."
+      saveFailure="Last save failed — edit any setting to retry."
+      invalid={policy.isInvalid && 'Check the policy. List each difficulty once.'}
+    />
+  )
+  const settings = (
+    <>
+      {alerts}
+      <DemonLordSettings {...props} policy={policy} />
+    </>
+  )
+  const team = (
+    <>
+      {alerts}
+      <RareTeam client={client} policy={policy} />
+    </>
+  )
+  return (
+    <FramedEditor
+      {...props}
+      area="Demon Lord"
+      resourceStrip={<Keys snapshot={okSnapshot(client.result)} />}
+      status={<SaveStatus policy={policy} accountId={accountId} />}
+      keepPanelsMounted={false}
+      tabs={[
+        { id: 'settings', label: 'Settings', content: settings },
+        { id: 'team', label: 'Team', content: team },
+        { id: 'history', label: 'History', content: <DemonLordHistory client={client} runs={journal.runs} /> },
+      ]}
+    />
+  )
+}
+
+function Keys({ snapshot }: { snapshot: SnapshotEnvelope | null }) {
+  const nextKey = useTimed(now => demonLordNextKeyCountdown(snapshot, now))
+  const reset = useTimed(now => demonLordResetCountdown(snapshot, now))
+  return (
+    <>
+      <AreaResourceItem
+        iconSrc="./resources/AllianceBossKey.png"
+        label="Demon Lord keys"
+        value={resourceAmount(snapshot?.state.Account, resource.demonLordKey)}
+      />
+      <AreaResourceItem label="Next key" value={nextKey} />
+      <AreaResourceItem
+        label="Demon Lord Reset"
+        value={reset}
+        title={`Daily reset window ${DEMON_LORD_RESET_WINDOW}`}
+      />
+    </>
+  )
 }

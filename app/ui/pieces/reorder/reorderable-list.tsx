@@ -25,7 +25,8 @@ export function ReorderGrip({ name, position, className = '', ...rest }: Reorder
       <span className="grip-glyph" aria-hidden="true">
         ⠿
       </span>
-      <span aria-hidden="true">{twoDigits(position + 1)}</span>
+      {/* Drawn, not written: nothing to call the grip by. */}
+      <span aria-hidden="true" data-place={twoDigits(position + 1)} />
     </button>
   )
 }
@@ -36,12 +37,13 @@ interface ReorderableListProps<Id> {
   writable: boolean
   name: (item: Id) => string
   onChange: CommitOrder<Id>
+  className?: string
   /** What stands in a row behind its grip, the name in a `.list-name`. `moving`: some row of the list is being moved. */
   children: (item: Id, index: number, moving: boolean) => ReactNode
 }
 
 export function ReorderableList<Id extends ItemId>(props: ReorderableListProps<Id>) {
-  const { label, order, writable, name, onChange, children } = props
+  const { label, order, writable, name, onChange, className = '', children } = props
   const canMove = writable && order.length > 1
   const list = useReorderableList(order, canMove, onChange, name)
   const instructionsId = useId()
@@ -53,7 +55,7 @@ export function ReorderableList<Id extends ItemId>(props: ReorderableListProps<I
       <p className="spoken" role="status">
         {list.announcement}
       </p>
-      <ol {...list.listProps} aria-label={label} className="run-order-reorder order-list">
+      <ol {...list.listProps} aria-label={label} className={`run-order-reorder order-list ${className}`}>
         {list.order.map((item, index) => (
           <li key={item} data-reorder-id={item} data-reorder={item === list.id ? list.kind : undefined}>
             <ReorderGrip

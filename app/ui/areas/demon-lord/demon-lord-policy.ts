@@ -1,0 +1,31 @@
+import { type DemonLordPolicy, demonLordDefaults, demonLordUpdate } from '../../../shared/settings/demon-lord.ts'
+import { fits } from '../../../shared/shape.ts'
+import { accountSource } from '../../feeds/account-identity.ts'
+import { useAutosavedPolicy } from '../../feeds/autosaved-policy.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
+
+/** With null for no team, as it is sent */
+type EditedPolicy = Omit<DemonLordPolicy, 'advancedRarePresetId'> & { advancedRarePresetId: number | null }
+
+export type DemonLordEdits = ReturnType<typeof useDemonLordPolicy>
+
+export function useDemonLordPolicy(client: Client) {
+  const { getDemonLordPolicy, saveDemonLordPolicy } = window.api
+  const policy = useAutosavedPolicy<EditedPolicy>({
+    ...accountSource(client),
+    policy: 'demon-lord',
+    load: async accountId => withTeam(await getDemonLordPolicy(accountId)),
+    save: async (accountId, edited) => withTeam(await saveDemonLordPolicy(accountId, edited)),
+    isValid,
+  })
+  const shown = policy.edited ?? withTeam(demonLordDefaults)
+  return { ...policy, shown, isReady: policy.edited !== null, isInvalid: !isValid(shown) }
+}
+
+function withTeam(policy: DemonLordPolicy): EditedPolicy {
+  return { ...policy, advancedRarePresetId: policy.advancedRarePresetId ?? null }
+}
+
+function isValid(policy: EditedPolicy): boolean {
+  return fits(demonLordUpdate, policy)
+}

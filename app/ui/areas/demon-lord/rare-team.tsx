@@ -1,0 +1,57 @@
+import type { SquadGearAreaView } from '../../../shared/squad-gear.ts'
+import { useAnswer } from '../../feeds/answer.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
+import { Field } from '../../pieces/field.tsx'
+import { Note } from '../../pieces/message.tsx'
+import { Section } from '../../pieces/section.tsx'
+import { Select } from '../../pieces/select.tsx'
+import { rarityOfChampion } from '../../words/champion-rarity.ts'
+import type { DemonLordEdits } from './demon-lord-policy.ts'
+
+/** The team that fights when the Rare quest needs one. */
+export function RareTeam({ client, policy }: { client: Client; policy: DemonLordEdits }) {
+  const { shown, edit, isReady } = policy
+  const { sessionId, identity } = client
+  const accountId = identity?.accountId
+  const { answer, error } = useAnswer({
+    about: accountId === undefined ? null : `${accountId}:${sessionId}`,
+    ask: () => window.api.getSquadGearArea(accountId ?? 0, 'demon-lord'),
+  })
+  const isUnavailable = error !== null || typeof answer?.teamIssue === 'string'
+  const teams = answer && !isUnavailable ? rareTeams(answer) : []
+  const chosen = shown.advancedRarePresetId
+  const isListed = chosen === null || teams.some(({ value }) => value === chosen)
+  return (
+    <Section title="Advanced Quests">
+      <Field label="Rare champion team">
+        <Select
+          value={chosen}
+          disabled={!isReady}
+          options={[
+            { value: null, label: 'Use current team' },
+            ...(isListed ? [] : [{ value: chosen, label: `Raid preset ${chosen}` }]),
+            ...teams,
+          ]}
+          onChange={advancedRarePresetId => edit({ advancedRarePresetId })}
+        />
+      </Field>
+      {isUnavailable && <Note>Raid saved teams are unavailable.</Note>}
+      {answer && !isUnavailable && teams.length === 0 && (
+        <Note>No five-member preset with a Rare champion is available.</Note>
+      )}
+      <Note>
+        Use this Raid preset on a scheduled key when the Rare quest is open and the current team cannot qualify.
+      </Note>
+    </Section>
+  )
+}
+
+const RARE = 3
+
+/** Whole teams that may have a Rare champion; one that no table knows may be one. */
+function rareTeams({ teams, heroTypes }: SquadGearAreaView): { value: number; label: string }[] {
+  const mayBeRare = (heroId: number) => (rarityOfChampion(heroTypes[heroId] ?? 0) ?? RARE) === RARE
+  return teams
+    .filter(({ id, heroIds }) => /^([1-9]|1[0-5])$/.test(id) && heroIds.length === 5 && heroIds.some(mayBeRare))
+    .map(({ id, name }) => ({ value: Number(id), label: name }))
+}

@@ -1,0 +1,26 @@
+import './portrait.css'
+import { championFamilyBase } from '../../shared/champions.ts'
+
+interface PortraitProps {
+  typeId: number
+  /** From 1, common, to 6, mythical; null when no table tells. */
+  grade: number | null
+  /** The game’s own picture */
+  src?: string
+  title?: string
+}
+
+/** How many heads stand in look/heads.css */
+const HEADS = 44
+
+/**
+ * A champion in the frame of its rank, as large as `--portrait`. Without the game’s picture a drawn head stands there,
+ * always the same one. It says nothing to a screen reader: the name stands beside it.
+ */
+export function Portrait({ typeId, grade, src, title }: PortraitProps) {
+  return (
+    <span className="portrait" data-grade={grade} title={title} aria-hidden="true">
+      {src ? <img src={src} alt="" /> : <i data-head={Math.floor(championFamilyBase(typeId) / 10) % HEADS} />}
+    </span>
+  )
+}
