@@ -106,13 +106,13 @@ suite('The window', { concurrency: 4 }, () => {
 
   test('An editor takes the focus and gives it back; Escape is for a popover first', async t => {
     const { page, button } = await open(t)
-    await button(/Demon Lord/).click()
+    await button('Demon Lord').click()
     await assertFocused(button('Close Demon Lord'))
     await button('Run order keyboard shortcuts').click()
     await page.keyboard.press('Escape')
     assert.ok(await button('Close Demon Lord').isVisible(), 'the editor stays while the popover closes')
     await page.keyboard.press('Escape')
-    await assertFocused(button(/Demon Lord/))
+    await assertFocused(button('Demon Lord'))
   })
 
   test('Escape closes an open list before the editor around it', async t => {
@@ -127,17 +127,17 @@ suite('The window', { concurrency: 4 }, () => {
 
   test('A failed read of the game takes no editor away', async t => {
     const { page, core, button } = await open(t)
-    await button(/Demon Lord/).click()
+    await button('Demon Lord').click()
     const editor = page.getByRole('region', { name: 'Demon Lord settings' })
     const element = await editor.elementHandle()
     const [first, ...others] = sampleClients()
     const failure = { ok: false as const, code: 'ENGINE_TIMEOUT', message: 'The engine did not answer.' }
     if (first) core.change([{ ...first, result: failure }, ...others])
-    const row = await button('02 Demon Lord').boundingBox()
+    const row = await button('Demon Lord').boundingBox()
     await page.getByRole('alert').filter({ hasText: 'ENGINE_TIMEOUT: The engine did not answer.' }).waitFor()
     assert.ok(await element?.isVisible(), 'the very same editor is still there')
     assert.equal(await page.getByRole('tab', { name: 'Aster' }).count(), 1)
-    assert.deepEqual(await button('02 Demon Lord').boundingBox(), row, 'no row moves away from the pointer')
+    assert.deepEqual(await button('Demon Lord').boundingBox(), row, 'no row moves away from the pointer')
     await page.getByTitle('Energy: 184 (stale)').waitFor()
     core.change(others)
     await editor.waitFor({ state: 'detached' })
@@ -148,7 +148,7 @@ suite('The window', { concurrency: 4 }, () => {
     const account = broken[0]?.result?.ok ? broken[0].result.snapshot.state.Account : null
     Object.assign(account ?? {}, { Energy: { not: 'a number' } })
     const { page, core, button } = await open(t, {}, new PlayedCore(broken))
-    await button(/Dungeons & keeps/).click()
+    await button('Dungeons & keeps').click()
     const alert = page.getByRole('alert').filter({ hasText: 'Dungeons & keeps settings could not be shown.' })
     await alert.waitFor()
     assert.equal(await page.getByRole('tab').count(), 5)
@@ -162,13 +162,13 @@ suite('The window', { concurrency: 4 }, () => {
     const { page, button } = await open(t)
     const unit = '**/forge-editor*.js'
     await page.route(unit, route => route.abort())
-    await button(/Forge/).click()
+    await button('Forge').click()
     const alert = page.getByRole('alert').filter({ hasText: 'Forge settings could not be shown.' })
     await alert.waitFor()
     await page.unroute(unit)
     await alert.getByRole('button', { name: 'Try again' }).click()
     await alert.waitFor({ state: 'detached' })
-    await button(/Forge/).click()
+    await button('Forge').click()
     await assertFocused(button('Close Forge'))
   })
 
@@ -177,7 +177,7 @@ suite('The window', { concurrency: 4 }, () => {
     const account = faulty?.result?.ok ? faulty.result.snapshot.state.Account : null
     Object.assign(account ?? {}, { Energy: { not: 'a number' } })
     const { page, button } = await open(t, {}, new PlayedCore(faulty ? [faulty, ...others] : []))
-    await button(/Dungeons & keeps/).click()
+    await button('Dungeons & keeps').click()
     const alert = page.getByRole('alert').filter({ hasText: 'Dungeons & keeps settings could not be shown.' })
     await alert.waitFor()
     await page.getByRole('tab', { name: 'Rowan' }).click()
@@ -222,7 +222,7 @@ suite('The window', { concurrency: 4 }, () => {
     await button('Mini mode').click()
     await button('Full workspace').waitFor()
     await page.getByRole('main').getByRole('heading', { name: 'Fleet accounts' }).waitFor()
-    assert.equal(await button(/Demon Lord/).count(), 0)
+    assert.equal(await button('Demon Lord').count(), 0)
     await button('Account Settings for Rowan').click()
     await assertFocused(button('Close Account Settings'))
     assert.deepEqual(
@@ -249,7 +249,7 @@ suite('The window', { concurrency: 4 }, () => {
     const { page, button } = await open(t, { developerTools: true })
     const views: Record<string, () => Promise<void>> = {
       'Run order': () => page.getByRole('tab', { name: 'Aster' }).waitFor(),
-      editor: () => button(/Classic Arena/).click(),
+      editor: () => button('Classic Arena').click(),
       settings: async () => {
         await button('Settings').click()
         await page.getByRole('tab', { name: 'UI Settings' }).click()

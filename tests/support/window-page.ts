@@ -159,7 +159,7 @@ export function windowsForTests() {
     browser = await openBrowser()
   })
   after(() => browser.close())
-  return async <Core extends PlayedCore>(t: TestContext, core: Core, options: WindowOptions = {}) => {
+  return async <Core extends Pick<PlayedCore, 'answer'>>(t: TestContext, core: Core, options: WindowOptions = {}) => {
     const page = await openWindow(browser, core, options)
     t.after(() => page.close())
     page.setDefaultTimeout(5000)

@@ -61,7 +61,6 @@ export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ..
       sundayRefill: false,
     },
     runs: { all: [], session: [], client: [] },
-    holds: [],
     holdKeys: new Set(),
     background: null,
     arenaHistory: [],

@@ -39,7 +39,7 @@ function follow(changes: Partial<Followers> = {}) {
       observeClient: note('observeClient'),
     },
     routine: {
-      observeClient: note('releasePause'),
+      cancelReplacedResumes: note('cancelReplacedResumes'),
       liveArenaSettings: () => null,
       chain: note('chain'),
     },
@@ -64,7 +64,7 @@ function follow(changes: Partial<Followers> = {}) {
   return { road, client, take, calls }
 }
 
-const followUp = ['observeClient', 'releasePause']
+const followUp = ['cancelReplacedResumes', 'observeClient']
 const counted = ['dailyKeyUsage', 'dailyLiveArenaWins']
 const work = ['collectPendingRewards', 'runRewardChecks', 'resources', 'chain']
 

@@ -3,6 +3,7 @@ import type { PolicyName } from '../../shared/requests.ts'
 import { AccountRecord, type RecordSource, type RecordState } from './account-record.ts'
 import { useKeyed, useLatest } from './keyed.ts'
 import { useListenable } from './listenable.ts'
+import { onPolicySaved } from './policy-saves.ts'
 
 export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, Patch> {
   /** Absent while no account is known */
@@ -38,7 +39,7 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
     if (wanted && record.state.value === null) void record.load()
   }, [record, wanted])
   useEffect(() => {
-    if (accountId != null) return window.api.onPolicySaved(record.adoptAnnouncement)
+    if (accountId != null) return onPolicySaved(record.adoptAnnouncement)
   }, [record, accountId])
 
   const state = useListenable(record)
@@ -57,7 +58,7 @@ export function usePolicySaved(
   const latest = useLatest(callback)
   useEffect(() => {
     if (accountId == null || !enabled) return
-    return window.api.onPolicySaved(saved => {
+    return onPolicySaved(saved => {
       if (saved.accountId === accountId && saved.policy === policy) latest.current(saved.value)
     })
   }, [accountId, policy, enabled, latest])

@@ -3,6 +3,7 @@ import { type AccountPolicySource, useAccountPolicy } from './account-policy.ts'
 import { Autosave, type AutosaveState } from './autosave.ts'
 import { useKeyed } from './keyed.ts'
 import { useListenable } from './listenable.ts'
+import { tellOtherViews } from './policy-saves.ts'
 
 interface AutosavedPolicySource<Value extends object> extends Omit<AccountPolicySource<Value, never>, 'save'> {
   /** Sends the whole record or only what changed, as its store wants it. */
@@ -22,13 +23,18 @@ export interface AutosavedPolicy<Value> extends AutosaveState<Value> {
  * area on the Run order board, are taken in. What is still unsaved when the editor closes is sent then.
  */
 export function useAutosavedPolicy<Value extends object>(source: AutosavedPolicySource<Value>): AutosavedPolicy<Value> {
-  const { accountId, identity, save, isValid = () => true } = source
+  const { accountId, identity, policy, save, isValid = () => true } = source
   const record = useAccountPolicy<Value, never>({ ...source, save: () => Promise.resolve(undefined) })
   // Edits belong to the account that they were made for.
   const autosave = useKeyed(
     `${accountId}:${identity}`,
-    () => new Autosave<Value>({ save: (edited, changes) => save(accountId ?? 0, edited, changes), isValid }),
+    () => new Autosave<Value>({ save: (edited, changes) => saveForAll(accountId ?? 0, edited, changes), isValid }),
   )
+  async function saveForAll(accountId: number, edited: Value, changes: Partial<Value>) {
+    const value = await save(accountId, edited, changes)
+    if (value) tellOtherViews({ accountId, policy, value })
+    return value
+  }
   useEffect(() => () => autosave.flush(), [autosave])
   useEffect(() => {
     if (record.value) autosave.takeIn(record.value)

@@ -50,7 +50,7 @@ export function ClientPanel({ view, editedArea, ...panel }: ClientPanelProps) {
       <ErrorBoundary subject={view}>{View && <View {...panel} />}</ErrorBoundary>
       <section aria-label="Run order priorities" hidden={view !== 'run'}>
         <ErrorBoundary what="The Run order">
-          <RunOrderList editedArea={editedArea} go={go} />
+          <RunOrderList {...panel} editedArea={editedArea} visible={view === 'run'} />
         </ErrorBoundary>
       </section>
     </div>

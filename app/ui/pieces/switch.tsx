@@ -3,7 +3,8 @@ import type { ComponentProps } from 'react'
 import { useFieldProps } from './field.tsx'
 
 interface SwitchProps extends Omit<ComponentProps<'input'>, 'type' | 'role' | 'checked' | 'onChange'> {
-  checked: boolean
+  /** Null was not read, which is not off. */
+  checked: boolean | null
   onChange: (checked: boolean) => void
   /** Waits for its answer: the knob stands half way, further presses are ignored. */
   busy?: boolean
@@ -18,7 +19,8 @@ export function Switch({ checked, onChange, busy = false, className = '', ...res
       // biome-ignore lint/a11y/useAriaPropsForRole: a native checkbox says itself whether it is checked
       role="switch"
       className={`switch ${className}`}
-      checked={checked}
+      checked={checked ?? false}
+      data-unread={checked === null || undefined}
       aria-busy={busy || undefined}
       aria-disabled={busy || undefined}
       onChange={event => busy || onChange(event.target.checked)}

@@ -1,41 +1,109 @@
 import './run-order-list.css'
-import { memo } from 'react'
-import { RUN_ORDER_AREAS, type RunOrderArea } from '../../shared/run-order.ts'
-import { AreaIcon } from '../look/icon.tsx'
-import type { AreaSlug } from '../look/icons.ts'
-import type { Go } from '../navigation/place.ts'
-import { areaSlug } from '../pieces/banner/banner-art.ts'
-import { twoDigits } from '../words/figures.ts'
+import { memo, useCallback, useId, useState } from 'react'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { RunOrderArea } from '../../shared/run-order.ts'
+import { useLatest, useSteady } from '../feeds/keyed.ts'
+import { usePolicyGate } from '../feeds/policy-gate.ts'
+import { useRoutineStatus } from '../feeds/routine-status.ts'
+import { useTickingNow } from '../feeds/window-clock.ts'
+import { Icon } from '../look/icon.tsx'
+import type { AreaPanelProps } from '../navigation/panel-props.ts'
+import { AlertBanner } from '../pieces/message.tsx'
+import { REORDER_INSTRUCTIONS } from '../pieces/reorder/reorderable-list.tsx'
+import type { ReorderOutcome } from '../pieces/reorder/use-reorderable-list.ts'
+import { AreaList } from './area-list.tsx'
+import { boardRow } from './board-rows.ts'
+import { type FactionWarsAnswer, FactionWarsOrderDialog } from './faction-wars-order.tsx'
+import { isPlanned, losesBonusKeys, orderAfterMove, withFactionWarsBelow } from './plan-order.ts'
+import { useSavedPlan } from './saved-plan.ts'
 
-interface RunOrderListProps {
+const NO_RUNS: ActionRun[] = []
+
+interface RunOrderListProps extends AreaPanelProps {
   /** The area whose editor is open */
   editedArea: RunOrderArea | null
-  go: Go
+  visible: boolean
 }
 
-/** The areas in their default order. Each opens its editor, and closes it again. */
-export const RunOrderList = memo(function RunOrderList({ editedArea, go }: RunOrderListProps) {
-  return (
-    <ol className="run-order" aria-label="Activity priority">
-      {RUN_ORDER_AREAS.map((area, index) => (
-        <li key={area} id={runOrderRowId(area)}>
-          <button
-            type="button"
-            aria-expanded={area === editedArea}
-            onClick={event =>
-              go(area === editedArea ? { to: 'close' } : { to: 'area', area, opener: event.currentTarget })
-            }
-          >
-            <span>{twoDigits(index + 1)}</span>
-            <AreaIcon area={areaSlug(area) as AreaSlug} />
-            <span className="area-name cut">{area}</span>
-          </button>
-        </li>
-      ))}
-    </ol>
-  )
-})
+type Outcome = ReorderOutcome<RunOrderArea>
 
-export function runOrderRowId(area: RunOrderArea): string {
-  return `run-activity-${area.replaceAll(/[^a-zA-Z0-9]/g, '-')}`
+interface FactionWarsQuestion {
+  order: RunOrderArea[]
+  settle: (outcome: Outcome | Promise<Outcome>) => void
 }
+
+/**
+ * The account’s areas in the order in which the routine takes them. Each says how it stands, can be switched off, and
+ * opens its editor. While it is hidden it is not drawn again.
+ */
+export const RunOrderList = memo(
+  function RunOrderList({ client, journal, editedArea, visible, go }: RunOrderListProps) {
+    const plan = useSavedPlan(client)
+    const gateReasons = useSteady(usePolicyGate(client))
+    const routine = useRoutineStatus(client.identity)
+    const account = useSteady({ identity: client.identity, gateReasons, routine })
+    const now = useTickingNow(visible)
+    const runs = journal.byAccount[client.identity?.accountId ?? 0] ?? NO_RUNS
+    const isOpen = gateReasons.length === 0
+    const status = isOpen && routine.error === null ? routine.status : null
+    const facts = { client, runs, routine: status, isOpen, now }
+    const rows = useSteady(Object.fromEntries(plan.order.map(area => [area, boardRow(area, facts)])))
+    const instructionsId = useId()
+    const [question, ask] = useState<FactionWarsQuestion | null>(null)
+
+    const latest = useLatest(plan)
+    const onPlanSwitch = useCallback(
+      (area: RunOrderArea, on: boolean) => void latest.current.saveSwitch(area, on),
+      [latest],
+    )
+
+    function commit(list: RunOrderArea[], moved: RunOrderArea): Promise<Outcome> {
+      const order = orderAfterMove(plan.order, list, moved)
+      if (moved !== 'Faction Wars' || !losesBonusKeys(order)) return plan.saveOrder(order)
+      return new Promise(settle => ask({ order, settle }))
+    }
+
+    function answer(given: FactionWarsAnswer) {
+      if (!question) return
+      ask(null)
+      if (given === 'cancelled') return question.settle(null)
+      const order = given === 'below' ? withFactionWarsBelow(question.order) : question.order
+      const saved = plan.saveOrder(order).then(isSaved => isSaved && order.filter(area => !isPlanned(area)))
+      question.settle(saved)
+    }
+
+    const list = {
+      rows,
+      plan,
+      writable: plan.isLoaded && !plan.busy && !question,
+      onCommit: commit,
+      onPlanSwitch,
+      account,
+      runs,
+      editedArea,
+      visible,
+      instructionsId,
+      go,
+    }
+    const main = plan.order.filter(area => !isPlanned(area))
+    const planned = plan.order.filter(isPlanned)
+    return (
+      <>
+        {plan.fault && <AlertBanner tone="error">{plan.fault}</AlertBanner>}
+        <p id={instructionsId} className="spoken">
+          {REORDER_INSTRUCTIONS}
+        </p>
+        <AreaList {...list} label="Activity priority" order={main} first={0} />
+        <details className="planned-areas" open>
+          <summary>
+            <Icon name="right" className="fold-icon" />
+            Planned areas {planned.length}
+          </summary>
+          <AreaList {...list} label="Planned activity priority" order={planned} first={main.length} />
+        </details>
+        {question && <FactionWarsOrderDialog onAnswer={answer} />}
+      </>
+    )
+  },
+  (before, now) => !before.visible && !now.visible,
+)

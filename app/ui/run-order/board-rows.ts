@@ -1,0 +1,77 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { RoutineStatus } from '../../shared/routine.ts'
+import type { RunOrderArea } from '../../shared/run-order.ts'
+import { isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { DAILY_POLICY_FRESH_MS } from '../../shared/time.ts'
+import type { Client } from '../feeds/workspace-mirror.ts'
+import { sampleAgeMs } from '../words/client-status.ts'
+import { buildDailyQuestRows } from '../words/daily-quest-rows.ts'
+import { areaActivityState } from './area-activity.ts'
+import { areaStocks, type Stock } from './area-stocks.ts'
+import { ironTwinsRotationFor } from './iron-twins-rotation.ts'
+import { type QuestTask, questQuickViewStates } from './quest-tasks.ts'
+import type { RowBadge } from './row-control.tsx'
+
+/** What a row says of its area, apart from its settings */
+export interface BoardRow {
+  badges: RowBadge[]
+  cause: string | null
+  stocks: Stock[]
+  /** Only the Daily quests have them. */
+  tasks: QuestTask[] | null
+  /** Only the fortress of the day has one. */
+  affinity: string | null
+}
+
+export interface BoardFacts {
+  client: Client
+  runs: ActionRun[]
+  /** Null while it cannot be relied on */
+  routine: RoutineStatus | null
+  /** The account’s last read is good enough to go by. */
+  isOpen: boolean
+  now: number
+}
+
+const ACTIVITY_STATES: Record<string, RowBadge> = {
+  complete: { label: 'Done today', state: 'done' },
+  ready: { label: 'Ready', state: 'ready' },
+  waiting: { label: 'Waiting', state: 'waiting' },
+}
+
+export function boardRow(area: RunOrderArea, { client, runs, routine, isOpen, now }: BoardFacts): BoardRow {
+  const snapshot = okSnapshot(client.result)
+  const running = runs.filter(run => run.status === 'running')
+  const account = (isOpen && snapshot?.state.Account) || null
+  const { foreground, background, heldReason } = areaActivityState({ area, running, account, routine })
+  const live: (RowBadge | false)[] = [
+    heldReason !== null && { label: 'Held', state: 'held', live: true },
+    background && { label: 'Background', state: 'background', live: true },
+    foreground && { label: 'Running', state: 'running', live: true },
+  ]
+  const badges = live.filter(badge => badge !== false)
+  const { state = '', cause = null, until = now + 1 } = routine?.activities[area] ?? {}
+  const activity = badges.length === 0 && until > now ? ACTIVITY_STATES[state] : undefined
+  return {
+    badges: activity ? [activity] : badges,
+    cause: heldReason ?? (activity ? cause : null),
+    stocks: areaStocks(area, snapshot, now),
+    tasks: area === 'Daily quests' ? questTasks(client, routine, isOpen, now) : null,
+    affinity: area === 'Iron Twins' ? (ironTwinsRotationFor(now)?.affinity ?? null) : null,
+  }
+}
+
+function questTasks(client: Client, routine: RoutineStatus | null, isOpen: boolean, now: number): QuestTask[] {
+  const snapshot = okSnapshot(client.result)
+  const isUsable = isOpen && snapshot && isValidated(snapshot.state) && snapshot.state.QuestsError === null
+  const quests = buildDailyQuestRows({
+    snapshot: isUsable ? snapshot : null,
+    runs: [],
+    pid: client.pid,
+    attached: isOpen,
+    sampleAge: sampleAgeMs(client, now),
+    now,
+    freshness: DAILY_POLICY_FRESH_MS,
+  })
+  return questQuickViewStates(quests, routine, now)
+}
