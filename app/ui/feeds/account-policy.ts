@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { PolicyName } from '../../shared/requests.ts'
-import { AccountRecord, type RecordSource, type RecordState } from './account-record.ts'
+import { AccountRecord, type Change, type RecordSource, type RecordState } from './account-record.ts'
 import { useKeyed, useLatest } from './keyed.ts'
 import { useListenable } from './listenable.ts'
 import { onPolicySaved } from './policy-saves.ts'
@@ -17,6 +17,8 @@ export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, P
 export interface AccountPolicyState<Value, Patch = Partial<Value>> extends RecordState<Value> {
   /** Answers whether it was saved. */
   update: (patch: Patch) => Promise<boolean>
+  /** The same for a control that stays usable during a save: the change waits for its turn and shows meanwhile. */
+  change: (change: Change<Value, Patch>) => Promise<boolean>
   /** Forgets the record and reads it again. */
   reload: () => void
 }
@@ -44,8 +46,12 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
 
   const state = useListenable(record)
   const update = useCallback(async (patch: Patch) => latest.current.open && record.update(patch), [record, latest])
+  const change = useCallback(
+    async (change: Change<Value, Patch>) => latest.current.open && record.change(change),
+    [record, latest],
+  )
   const reload = useCallback(() => setReading(count => count + 1), [])
-  return { ...state, update, reload }
+  return { ...state, update, change, reload }
 }
 
 /** Calls back with the value of every save that is announced for this account under this name. */

@@ -21,6 +21,9 @@ export interface RecordSource<Value, Patch> {
   notification?: (announced: unknown) => Value | undefined
 }
 
+/** What a change makes of the record, as it is by then */
+export type Change<Value, Patch = Partial<Value>> = (record: Value) => Patch
+
 /**
  * One settings record of one account, read once and then kept in step with every other view of it. What the core
  * announces is newer than whatever was asked for before.
@@ -29,6 +32,12 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
   readonly #accountId: number
   readonly #source: () => RecordSource<Value, Patch>
   #announcements = 0
+  #stored: Value | null = null
+  #saving: Promise<unknown> = Promise.resolve()
+  /** Changes that are being saved, and those that wait for it */
+  #sent: Patch | null = null
+  #waiting: Change<Value, Patch>[] = []
+  #next: Promise<boolean> | undefined
 
   /** The source is asked for anew each time, so that its functions may change. */
   constructor(accountId: number, source: () => RecordSource<Value, Patch>) {
@@ -41,7 +50,7 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
     const overtaken = this.#watchAnnouncements()
     try {
       const value = await this.#source().load(this.#accountId)
-      if (!overtaken()) this.#change({ value, error: null })
+      if (!overtaken()) this.#adopt(value, { error: null })
     } catch (failure) {
       // A record that this build does not keep stays unread.
       if (!overtaken() && !isNotAvailable(failure)) this.#change({ error: messageOf(failure) })
@@ -50,14 +59,45 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
 
   /** Whether it was saved. Nothing happens before the record was read, nor while another save is under way. */
   async update(patch: Patch): Promise<boolean> {
-    if (this.state.value === null || this.state.busy) return false
+    if (this.#stored === null || this.state.busy) return false
+    const saving = this.#save(patch)
+    this.#saving = saving
+    return saving
+  }
+
+  /**
+   * For controls that stay usable during a save. The change shows at once, waits for the save under way, and is then
+   * put into the record that came back. Answers whether it was saved.
+   */
+  readonly change = (change: Change<Value, Patch>): Promise<boolean> => {
+    this.#waiting.push(change)
+    this.#change({})
+    // Whatever else is changed until then goes along.
+    this.#next ??= this.#saveWaiting()
+    return this.#next
+  }
+
+  async #saveWaiting(): Promise<boolean> {
+    do await this.#saving
+    while (this.state.busy)
+    this.#next = undefined
+    const changes = this.#waiting
+    this.#waiting = []
+    if (this.#stored === null) return false
+    this.#sent = patchOf(this.#stored, changes)
+    return this.update(this.#sent)
+  }
+
+  async #save(patch: Patch): Promise<boolean> {
     const overtaken = this.#watchAnnouncements()
     this.#change({ busy: true, error: null })
     try {
       const value = await this.#source().save(this.#accountId, patch)
-      this.#change(value === undefined || overtaken() ? { busy: false } : { busy: false, value })
+      this.#sent = null
+      this.#adopt(value === undefined || overtaken() ? this.#stored : value, { busy: false })
       return true
     } catch (failure) {
+      this.#sent = null
       this.#change({ busy: false, error: messageOf(failure) })
       return false
     }
@@ -69,7 +109,7 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
     const announced = source.notification ? source.notification(value) : (value as Value)
     if (announced === undefined) return
     this.#announcements++
-    this.#change({ value: announced, error: null })
+    this.#adopt(announced, { error: null })
   }
 
   #watchAnnouncements(): () => boolean {
@@ -77,7 +117,26 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
     return () => known !== this.#announcements
   }
 
-  #change(change: Partial<RecordState<Value>>): void {
-    this.renew({ ...this.state, ...change })
+  #adopt(stored: Value | null, change: Partial<RecordState<Value>>): void {
+    this.#stored = stored
+    this.#change(change)
   }
+
+  #change(change: Partial<RecordState<Value>>): void {
+    this.renew({ ...this.state, ...change, value: this.#shown() })
+  }
+
+  /** What is stored, with the changes that are not stored yet */
+  #shown(): Value | null {
+    if (this.#stored === null || (this.#sent === null && this.#waiting.length === 0)) return this.#stored
+    const record = { ...this.#stored, ...this.#sent }
+    return { ...record, ...patchOf(record, this.#waiting) }
+  }
+}
+
+/** All changes in one, each made for what the earlier ones leave */
+function patchOf<Value, Patch>(record: Value, changes: Change<Value, Patch>[]): Patch {
+  const patch = {} as Patch & object
+  for (const change of changes) Object.assign(patch, change({ ...record, ...patch }))
+  return patch
 }
