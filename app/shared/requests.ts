@@ -147,12 +147,9 @@ export const requests = {
     string | null
   >(),
   getDailyRoutine: row('bot:daily-routine:status').of<Identity, RoutineStatus>(),
-  startDailyRoutine: row('bot:daily-routine:start', { later: true }).of<Identity, RoutineStatus>(),
-  pauseDailyRoutine: row('bot:daily-routine:pause', { later: true }).of<
-    [...Identity, preset?: PausePreset],
-    RoutineStatus
-  >(),
-  resumeDailyRoutine: row('bot:daily-routine:resume', { later: true }).of<Identity, RoutineStatus>(),
+  startDailyRoutine: row('bot:daily-routine:start').of<Identity, RoutineStatus>(),
+  pauseDailyRoutine: row('bot:daily-routine:pause').of<[...Identity, preset?: PausePreset], RoutineStatus>(),
+  resumeDailyRoutine: row('bot:daily-routine:resume').of<Identity, RoutineStatus>(),
 
   // Daily policy, Run order and campaign team
   getDailyPolicy: row('bot:daily-policy:settings', { admits: 'identity' }).of<Identity, DailyPolicy>(),

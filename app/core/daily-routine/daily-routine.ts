@@ -1,11 +1,17 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { PauseControl, RoutineStatus } from '../../shared/routine.ts'
-import type { ActionManager } from '../actions/actions.ts'
+import type { RoutineStatus } from '../../shared/routine.ts'
+import type { ActionManager, RoutineHooks } from '../actions/actions.ts'
+import { type After, after as realAfter } from '../engine/after.ts'
 import type { LiveArenaRuntime, PolicyRead } from '../live-arena/live-arena-runtime.ts'
 import { validateDailyPolicyRequest } from '../observation/identity-gate.ts'
-import type { ObservationStore } from '../observation/observation.ts'
+import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import type { SettingsStores } from '../settings/stores.ts'
 import type { ActionSquads } from '../squad-gear/action-squads.ts'
+import { AccountMemory } from './account-memory.ts'
+import { chain } from './auto-chain.ts'
+import { CursedCityChecks, type ReadCursedCityStatus } from './cursed-city-checks.ts'
+import { startRoutine } from './explicit-start.ts'
+import { pauseControl, pauseRoutine, releasePause, resumeRoutine } from './pause-and-resume.ts'
 import { routineRequests } from './requests.ts'
 import type { GateFacts } from './routine-gates.ts'
 import { readRoutinePolicies } from './routine-policies.ts'
@@ -19,25 +25,36 @@ export interface DailyRoutineOptions {
   squads: ActionSquads
   /** Null in demo mode. */
   liveArena: LiveArenaRuntime | null
+  /** Null where no game can be asked. */
+  readCursedCityStatus: ReadCursedCityStatus | null
   now?: () => number
+  after?: After
+  /** The length of a minute of a pause. */
+  pauseMinuteMs?: number
 }
 
 /** Whoever chooses what each started account does next. */
 export function openDailyRoutine(options: DailyRoutineOptions) {
   const coordinator = new DailyRoutineCoordinator(options)
-  return { coordinator, requests: routineRequests(coordinator), stop() {} }
+  options.actions.routine = coordinator
+  return { coordinator, requests: routineRequests(coordinator), stop: () => coordinator.resetSession(null) }
 }
 
-/** Evaluates the activities of every account, and keeps what the routine must remember of each. */
-export class DailyRoutineCoordinator {
+/** Plays every started account, one task after the other, and remembers what it needs for that. */
+export class DailyRoutineCoordinator implements RoutineHooks {
   readonly options: DailyRoutineOptions
   readonly now: () => number
   /** Accounts that were resumed since the core started; no stop ends that. */
   readonly resumed = new Set<number>()
+  readonly cursedCity: CursedCityChecks
+  readonly #after: After
+  readonly #memories = new Map<number, AccountMemory>()
 
   constructor(options: DailyRoutineOptions) {
     this.options = options
     this.now = options.now ?? Date.now
+    this.#after = options.after ?? realAfter
+    this.cursedCity = new CursedCityChecks(options.readCursedCityStatus, this.now)
   }
 
   /** What the routine would do now, and what keeps it from that. Only a malformed request is refused. */
@@ -45,8 +62,59 @@ export class DailyRoutineCoordinator {
     return mirrorStatus(this, validateDailyPolicyRequest(request))
   }
 
+  start(request: unknown): RoutineStatus {
+    startRoutine(this, request)
+    return this.status(request)
+  }
+
+  pause(request: unknown, preset?: unknown): RoutineStatus {
+    pauseRoutine(this, request, preset)
+    return this.status(request)
+  }
+
+  resume(request: unknown): RoutineStatus {
+    resumeRoutine(this, request)
+    return this.status(request)
+  }
+
+  /** The account may have work. */
+  chain(accountId: number): void {
+    chain(this, accountId)
+  }
+
+  /** Takes a new read of a client. */
+  observeClient(client: ObservedClient): void {
+    releasePause(this, client)
+  }
+
   liveArenaSettings(accountId: number): PolicyRead {
     return readRoutinePolicies(this.options.settings, accountId).liveArena
+  }
+
+  resetSession(accountId: number | null): void {
+    const accounts = accountId === null ? [...this.#memories.keys()] : [accountId]
+    for (const id of accounts) {
+      this.cancelRescan(id)
+      this.#memories.delete(id)
+    }
+  }
+
+  memoryOf(accountId: number): AccountMemory {
+    const memory = this.#memories.get(accountId) ?? new AccountMemory()
+    this.#memories.set(accountId, memory)
+    return memory
+  }
+
+  armRescan(accountId: number, delay: number): void {
+    this.cancelRescan(accountId)
+    const cancel = this.#after(delay, () => this.chain(accountId))
+    this.memoryOf(accountId).rescan = { at: this.now() + delay, cancel }
+  }
+
+  cancelRescan(accountId: number): void {
+    const memory = this.memoryOf(accountId)
+    memory.rescan?.cancel()
+    memory.rescan = null
   }
 
   gateFacts(identity: AccountIdentity): GateFacts {
@@ -58,15 +126,7 @@ export class DailyRoutineCoordinator {
       isRunning: actions.running,
       isStarted: actions.accountEnabled(accountId, pid, sessionId),
       isResumed: this.resumed.has(accountId),
-      control: this.control(identity),
+      control: pauseControl(this, identity),
     }
-  }
-
-  /** The account's pause, as one of its clients sees it. */
-  control({ pid, accountId }: AccountIdentity): PauseControl {
-    const { actions } = this.options
-    const pause = actions.accountMode(accountId)
-    if (!pause) return { mode: 'active', since: null, waiting: false }
-    return { mode: pause.mode, since: pause.since, waiting: actions.ownedChildren(pid, accountId).length > 0 }
   }
 }

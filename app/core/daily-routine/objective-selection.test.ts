@@ -132,7 +132,7 @@ test('the Run order ranks; what was passed over is told', () => {
 test('an account does not stay where nothing is to be done', () => {
   const off = { ironTwins: null }
   const lobby = { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } }
-  const told = { sample: lobby, liveArena: closed, policies: { ...off, liveArena } }
+  const told = { sample: lobby, liveArena: closed, policies: { ...off, liveArena }, screenSince: NOON - 10_000 }
   assert.equal(select(told).action, 'live-arena-match')
   // Rewards are collected in the Bastion.
   assert.equal(select({ ...told, screenSince: NOON - 60_000 }).action, 'return-bastion')

@@ -21,6 +21,7 @@ import { routineNavigationSelection } from './foreground-navigation.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
 import { filterRow } from './selection-filters.ts'
+import { continuingArea } from './unfinished-work.ts'
 import { wayBack } from './way-back.ts'
 
 /** Every area; one that is off has no row. Of two that rank the same, the earlier one goes first. */
@@ -86,7 +87,7 @@ function selectRoutineObjective(rows: RoutineRow[], facts: RoutineFacts): Routin
   const ranked = rankRows(rows, facts)
   const firstReady = ranked.findIndex(row => row.state === 'ready')
   const ready = ranked[firstReady] ?? null
-  const back = wayBack({ ready, rows, facts, evaluate: evaluateAreas })
+  const back = wayBack({ ready, facts, evaluate: evaluateAreas })
   if (back) return back
   const [first, ...others] = ranked
   if (!first)
@@ -98,7 +99,10 @@ function selectRoutineObjective(rows: RoutineRow[], facts: RoutineFacts): Routin
 }
 
 function rankRows(rows: RoutineRow[], facts: RoutineFacts): RoutineRow[] {
-  const actions = facts.policies.runOrder.order.flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
+  const { order } = facts.policies.runOrder
+  const continuing = continuingArea(facts)
+  const areas = continuing ? [continuing, ...order.filter(area => area !== continuing)] : order
+  const actions = areas.flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
   const isBeforeCrypts = comesBeforeCrypts(facts)
   const rankOf = ({ action, marketStockCheck }: RoutineRow) => {
     if (holdsScreen(action, facts.state)) return -1

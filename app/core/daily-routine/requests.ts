@@ -5,5 +5,8 @@ import type { DailyRoutineCoordinator } from './daily-routine.ts'
 export function routineRequests(routine: DailyRoutineCoordinator) {
   return {
     getDailyRoutine: identity => routine.status(identity),
+    startDailyRoutine: identity => routine.start(identity),
+    pauseDailyRoutine: (identity, preset) => routine.pause(identity, preset),
+    resumeDailyRoutine: identity => routine.resume(identity),
   } satisfies PlainHandlers
 }

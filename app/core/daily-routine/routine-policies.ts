@@ -58,6 +58,10 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
   }
   const runOrder = read('Run order', stores.runOrder) ?? { order: [...DEFAULT_RUN_ORDER], enabled: {} }
   const daily = read('Daily quests', stores.dailyPolicy)
+  const classicArena = daily?.arenaFarmingEnabled ? read('Classic Arena', stores.classicArena) : null
+  if (daily?.arenaFarmingEnabled && !classicArena)
+    failures['Classic Arena'] =
+      `DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: ${failures['Classic Arena'] ?? 'no saved Classic Arena rules for this account; save them in Areas first.'}`
   return {
     failures,
     runOrder,
@@ -73,7 +77,7 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
     claimsAdvancedQuests: claimsAdvancedQuests(stores, accountId),
     cursedCity: read('Cursed City (Sintranos)', stores.cursedCity),
     demonLord: runOrder.enabled['Demon Lord'] ? read('Demon Lord', stores.demonLord) : null,
-    classicArena: daily?.arenaFarmingEnabled ? read('Classic Arena', stores.classicArena) : null,
+    classicArena,
     liveArena: read('Live Arena', stores.liveArena) ?? { error: failures['Live Arena'] as string },
   }
 }

@@ -1,19 +1,22 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { ROUTINE_ACTIONS } from '../../shared/actions.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { RoutineOperationHold, RoutineSelection, RoutineStatus } from '../../shared/routine.ts'
+import type { RoutineChain, RoutineOperationHold, RoutineSelection, RoutineStatus } from '../../shared/routine.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
+import type { AccountMemory } from './account-memory.ts'
 import { summarizeActivities } from './activity-badges.ts'
 import { forgeQuestBlockers } from './areas/forge.ts'
 import { silverQuestBlocker } from './areas/silver-repeats.ts'
 import type { DailyRoutineCoordinator } from './daily-routine.ts'
 import { unknownDialogs } from './dialog-recovery.ts'
+import { gatherFacts } from './gather-facts.ts'
 import { evaluateRoutine } from './objective-selection.ts'
-import { gatherFacts, type RoutineFacts } from './routine-facts.ts'
+import type { RoutineFacts } from './routine-facts.ts'
 import {
   accountStopped,
   answersOf,
@@ -60,10 +63,21 @@ export function mirrorStatus(routine: DailyRoutineCoordinator, identity: Account
     reasons,
     queued: actions.queuedCount(accountId, 'routine'),
     resumeRequired: !gateFacts.isResumed,
-    chain: { nextScanAt: null, lastDispatch: null },
+    chain: chainOf(routine.memoryOf(accountId)),
     control: gateFacts.control,
-    run: null,
+    run: lastRoutineRun(actions.sessionRuns(), accountId),
   }
+}
+
+function chainOf({ rescan, lastDispatch }: AccountMemory): RoutineChain {
+  return {
+    nextScanAt: rescan && new Date(rescan.at).toISOString(),
+    lastDispatch: lastDispatch && { action: lastDispatch.action, at: new Date(lastDispatch.at).toISOString() },
+  }
+}
+
+function lastRoutineRun(runs: readonly ActionRun[], accountId: number): ActionRun | null {
+  return runs.findLast(run => run.accountId === accountId && ROUTINE_ACTIONS.has(run.action)) ?? null
 }
 
 function viewAccount(routine: DailyRoutineCoordinator, identity: AccountIdentity): AccountView {
@@ -98,8 +112,8 @@ function viewSnapshot(
   const { actions, settings } = routine.options
   const { pid, accountId } = identity
   const policies = readRoutinePolicies(settings, accountId)
-  const holds = actions.holds.rows(accountId)
-  const facts = gatherFacts({ routine, identity, snapshot, policies, holds })
+  const facts = gatherFacts({ routine, identity, snapshot, policies, user: 'status' })
+  const { holds } = facts
   const { rows, selection } = evaluateRoutine(facts)
   const { 'Daily quests': dailyQuests, ...areas } = areaSwitches(policies)
   const running = actions.journal.runningRuns(pid, accountId)

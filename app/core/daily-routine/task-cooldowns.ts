@@ -1,7 +1,142 @@
+import { type ActionName, BACKGROUND_COMPATIBLE_ACTIONS } from '../../shared/actions.ts'
+import { canonical } from '../../shared/canonical.ts'
+import { RECOVERY_SCREENS } from '../../shared/navigation-views.ts'
+import { RUN_ORDER_AREA_ACTIONS, RUN_ORDER_AREAS, type RunOrderArea } from '../../shared/run-order.ts'
+import { activeViews } from '../../shared/snapshot/reading.ts'
+import { utcDay } from '../../shared/time.ts'
+import { tagRefillInbox } from './areas/tag-team-arena.ts'
+import type { RoutineFacts } from './routine-facts.ts'
+import type { RoutinePolicies } from './routine-policies.ts'
+import type { RoutineRow } from './routine-tasks.ts'
+import { hasMissedItsMoment, isNextPartDue } from './unfinished-work.ts'
+
 const RETRY_MS = 60_000
 const LONGEST_RETRY_MS = 30 * RETRY_MS
+/** For a look at refills that may not be there. */
+const REFILL_RETRY_MS = 5 * RETRY_MS
+
+/** So often in a row a task may be tried again at once. */
+const MISSED_MOMENTS = 3
 
 /** How long something is left alone after it was tried: twice as long after each try that changed nothing. */
 export function retryDelay(fruitless: number): number {
   return Math.min(RETRY_MS * 2 ** fruitless, LONGEST_RETRY_MS)
+}
+
+/** A task that was started, or was to be, and is left alone for a while. */
+export interface Cooldown {
+  at: number
+  /** How many tries before this one changed nothing, in a row. */
+  fruitless: number
+  /** It looked for refills. */
+  isRefill: boolean
+  /** The day, the Market stock and the settings then: others are worth an early try. */
+  setting: string
+}
+
+/** What is remembered of an account's tasks. */
+export interface TaskMemory {
+  /** By the keys of their tasks. */
+  cooldowns: ReadonlyMap<string, Cooldown>
+  /** When the battle was first seen that the game fights by itself now. */
+  battleSince: number
+  /** When the account was last seen in the lobby of the Live Arena. */
+  inLobbyAt: number
+}
+
+export function isCooling(row: RoutineRow, facts: RoutineFacts, memory: TaskMemory): boolean {
+  const cooldown = memory.cooldowns.get(taskKey(row, facts))
+  if (!cooldown || facts.now >= endOf(cooldown, row, facts, memory) || isNextPartDue(row, facts)) return false
+  if (cooldown.fruitless < MISSED_MOMENTS && hasMissedItsMoment(row, facts)) return false
+  // Such a battle gives the work beside it one chance at once.
+  return !(isBesideBattle(row) && cooldown.at < memory.battleSince)
+}
+
+export function coolDown(row: RoutineRow, facts: RoutineFacts, { cooldowns }: TaskMemory): Cooldown {
+  const last = cooldowns.get(taskKey(row, facts))
+  const setting = settingOf(row.action, facts)
+  const isRepeated = last !== undefined && last.setting === setting
+  return { at: facts.now, fruitless: isRepeated ? last.fruitless + 1 : 0, isRefill: isRefillTry(row, facts), setting }
+}
+
+/** Until when a task is left alone, as long as nothing speaks for an earlier try. */
+export function coolingEnd({ at, fruitless, isRefill }: Cooldown): number {
+  return at + Math.max(retryDelay(fruitless), isRefill ? REFILL_RETRY_MS : 0)
+}
+
+function endOf(cooldown: Cooldown, { action }: RoutineRow, facts: RoutineFacts, { inLobbyAt }: TaskMemory): number {
+  const isOutdated = cooldown.fruitless > 0 && cooldown.setting !== settingOf(action, facts)
+  // A visit to the lobby lasts until the account leaves it.
+  const at = cooldown.isRefill && action === 'live-arena-match' ? Math.max(cooldown.at, inLobbyAt) : cooldown.at
+  return coolingEnd({ ...cooldown, at, ...(isOutdated && { fruitless: 0 }) })
+}
+
+/** Names the work of a task. Real headway gives it another name, under which it may go on at once. */
+export function taskKey(row: RoutineRow, facts: RoutineFacts): string {
+  const { action, targetKey = '', targetStageId = '' } = row
+  return `${action}:${workOf(row, facts) ?? (keyedByTarget.includes(action) ? targetKey : targetStageId)}`
+}
+
+const keyedByTarget: ActionName[] = ['artifact-upgrade', 'glyph-apply', 'live-arena-match']
+
+function workOf({ action, targetKey, targetStageId }: RoutineRow, facts: RoutineFacts): string | null {
+  const { account, state, policies, now } = facts
+  const { DemonLord: boss, Gems, TagTokens } = account
+  switch (action) {
+    case 'market-shards':
+      return account.MarketStock?.Revision ?? ''
+    case 'return-bastion': {
+      const screens = activeViews(state)?.map(view => view.ContextClass) ?? []
+      return screens
+        .filter(screen => RECOVERY_SCREENS.has(screen))
+        .sort()
+        .join('|')
+    }
+    case 'demon-lord-daily': {
+      if (targetKey === 'demon-lord:chests') return `chests:${boss.PendingChestDifficultyCount}`
+      const attack = boss.Difficulties.find(({ DifficultyId }) => DifficultyId === targetStageId)?.OwnAttack
+      return `${targetStageId}:${boss.StartTimeUtc}:${attack?.SpentKeys ?? 0}`
+    }
+    case 'live-arena-match':
+      return targetKey?.startsWith('buy-shop-refill:') ? `${targetKey}:${utcDay(now)}:${Gems}` : null
+    case 'tag-arena-farm': {
+      const rules = policies.tagArena
+      if (!rules || TagTokens !== 0) return null
+      const items = tagRefillInbox(account, rules, now)?.map(({ ItemId }) => ItemId)
+      return `refill:${canonical([utcDay(now), rules, items, rules.maxGemRefillsPerReset ? Gems : null])}`
+    }
+    default:
+      return null
+  }
+}
+
+function isRefillTry({ action, liveArenaAction }: RoutineRow, { account }: RoutineFacts): boolean {
+  if (action === 'tag-arena-farm') return account.TagTokens === 0
+  const { step, tokens } = liveArenaAction ?? {}
+  return step === 'buy-shop-refill' || (step === 'open' && tokens === 0)
+}
+
+export function isBesideBattle({ action, targetKey }: RoutineRow): boolean {
+  return BACKGROUND_COMPATIBLE_ACTIONS.has(action) || targetKey === 'demon-lord:chests'
+}
+
+const policyOf: Record<RunOrderArea, keyof RoutinePolicies> = {
+  'Daily quests': 'daily',
+  'Demon Lord': 'demonLord',
+  'Doom Tower': 'doomTower',
+  'Iron Twins': 'ironTwins',
+  'Classic Arena': 'classicArena',
+  'Live Arena': 'liveArena',
+  'Tag Team Arena': 'tagArena',
+  'Dungeons & keeps': 'dungeons',
+  'Grim Forest': 'grimForest',
+  'Cursed City (Sintranos)': 'cursedCity',
+  Forge: 'forge',
+  'Campaign quest': 'daily',
+  'Faction Wars': 'factionWars',
+}
+
+function settingOf(action: ActionName, { policies, account, now }: RoutineFacts): string {
+  const area = RUN_ORDER_AREAS.find(one => RUN_ORDER_AREA_ACTIONS[one].includes(action))
+  return canonical([utcDay(now), account.MarketStock?.Revision, area && policies[policyOf[area]]])
 }

@@ -61,6 +61,7 @@ export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ..
       sundayRefill: false,
     },
     runs: { all: [], session: [], client: [] },
+    holds: [],
     holdKeys: new Set(),
     background: null,
     arenaHistory: [],

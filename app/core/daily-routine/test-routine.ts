@@ -1,12 +1,14 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { TestGameOptions } from '../../../simulator/test-game.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import { ActionManager } from '../actions/actions.ts'
-import { squads } from '../actions/test-actions.ts'
+import { squads, startTestActions } from '../actions/test-actions.ts'
 import * as demo from '../observation/demo-fixtures.ts'
 import { ObservationStore, type ObservedClient } from '../observation/observation.ts'
 import { openSettingsStores } from '../settings/stores.ts'
-import { DailyRoutineCoordinator } from './daily-routine.ts'
+import { DailyRoutineCoordinator, type DailyRoutineOptions } from './daily-routine.ts'
 
 /** Ember, as sample data shows it, with a fresh profile. */
 export function openDemoRoutine() {
@@ -19,7 +21,7 @@ export function openDemoRoutine() {
   const settings = openSettingsStores(durablePath)
   const common = { demo: true, profile, durablePath, exe: 'none', store, settings, squads, liveArena: null }
   const actions = new ActionManager({ ...common, requestHoldRead: null })
-  const routine = new DailyRoutineCoordinator({ ...common, actions })
+  const routine = new DailyRoutineCoordinator({ ...common, actions, readCursedCityStatus: null })
   return {
     settings,
     store,
@@ -30,6 +32,42 @@ export function openDemoRoutine() {
     stop() {
       settings.dailyPolicy.close()
       rmSync(profile, { recursive: true })
+    },
+  }
+}
+
+/** The routine over a simulated game. Everything is off at first. */
+export async function startTestRoutine(game: TestGameOptions = {}, options: Partial<DailyRoutineOptions> = {}) {
+  const test = await startTestActions(game)
+  const { store, settings, manager: actions, client, identity } = test
+  const routine = new DailyRoutineCoordinator({
+    demo: false,
+    store,
+    actions,
+    settings,
+    squads,
+    liveArena: null,
+    readCursedCityStatus: null,
+    ...options,
+  })
+  actions.routine = routine
+  /** Reads the clients anew, and lets the routine look at them. */
+  async function look(): Promise<void> {
+    await test.observe()
+    for (const one of store.clients.values()) {
+      routine.observeClient(one)
+      routine.chain(accountOf(one.result)?.AccountId as number)
+    }
+  }
+  return {
+    ...test,
+    routine,
+    look,
+    status: (pid = 7001) => routine.status(identity(pid)),
+    events: (pid = 7001) => client(pid).events.map(({ message }) => message),
+    /** Looks again and again, as the core does. */
+    async lookUntil(holds: () => unknown): Promise<void> {
+      while (!holds()) await look()
     },
   }
 }

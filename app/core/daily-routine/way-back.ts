@@ -9,6 +9,8 @@ import { activityWait, type RoutineRow, refused } from './routine-tasks.ts'
 /** For so long the client may stay where nothing is to be done. Rewards are only collected in the Bastion. */
 const IDLE_MS = 60_000
 
+const OPENING_MS = 5000
+
 const BASTION: ViewIdentity[] = ['VillageContext', 'VillageHUDContext'].map((ContextClass, Key) => ({
   Key,
   State: 1,
@@ -20,30 +22,34 @@ const BASTION: ViewIdentity[] = ['VillageContext', 'VillageHUDContext'].map((Con
 interface Situation {
   /** What would be started, if anything. */
   ready: RoutineRow | null
-  rows: RoutineRow[]
   facts: RoutineFacts
   evaluate: (facts: RoutineFacts) => RoutineRow[]
 }
 
 /** Back to the Bastion, when the next task needs that or when nothing is to be done here; else null. */
-export function wayBack({ ready, rows, facts, evaluate }: Situation): RoutineSelection | null {
-  const { state, isDeferred } = facts
+export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection | null {
+  const { state, now, screenSince } = facts
   const place = placeOf(state)
   if (!place) return null
   if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
   if (liveArenaChestOverlayVisible(state) || !isIdle(state)) return null
-  const isNextTryHere = rows.some(row => place.actions.includes(row.action) && isDeferred(row))
-  const hasStayed = facts.now - facts.screenSince >= IDLE_MS
-  if (!hasStayed && (isNextTryHere || !evaluate(asIfAtBastion(facts)).some(row => row.state === 'ready'))) return null
-  const selection = leave(place, facts)
+  const isUseful = now - screenSince >= IDLE_MS || evaluate(asIfAtBastion(facts)).some(row => row.state === 'ready')
+  const selection = isUseful ? leave(place, facts) : null
   // Until its next try, what keeps the areas back says more.
-  return selection.state === 'ready' ? selection : null
+  return selection?.state === 'ready' ? selection : null
 }
 
 function leave({ name }: Place, facts: RoutineFacts): RoutineSelection {
   if (liveArenaLobbyVisible(facts.state) && !isIdle(facts.state))
     return activityWait(refused('waiting for a readable, idle Live Arena lobby before leaving'))
+  if (isOpening(facts)) return activityWait(refused(`waiting to leave ${name}`))
   return returnToBastion(facts, { cause: `leave ${name} for the next activity`, waiting: `waiting to leave ${name}` })
+}
+
+/** The lobby needs a moment to show what there is to do. */
+function isOpening({ state, policies, now, screenSince }: RoutineFacts): boolean {
+  const isOn = 'enabled' in policies.liveArena && policies.liveArena.enabled
+  return isOn && liveArenaLobbyVisible(state) && now - screenSince < OPENING_MS
 }
 
 /** Whether no opponent is being looked for. In the lobby that must have been read. */

@@ -39,7 +39,7 @@ function follow(changes: Partial<Followers> = {}) {
       observeClient: note('observeClient'),
     },
     routine: {
-      cancelReplacedResumes: note('cancelReplacedResumes'),
+      observeClient: note('releasePause'),
       liveArenaSettings: () => null,
       chain: note('chain'),
     },
@@ -64,7 +64,7 @@ function follow(changes: Partial<Followers> = {}) {
   return { road, client, take, calls }
 }
 
-const followUp = ['cancelReplacedResumes', 'observeClient']
+const followUp = ['observeClient', 'releasePause']
 const counted = ['dailyKeyUsage', 'dailyLiveArenaWins']
 const work = ['collectPendingRewards', 'runRewardChecks', 'resources', 'chain']
 

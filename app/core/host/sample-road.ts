@@ -26,7 +26,7 @@ export interface Followers {
     observeClient(client: ObservedClient): void
   }
   routine: {
-    cancelReplacedResumes(): void
+    observeClient(client: ObservedClient): void
     liveArenaSettings(accountId: number): unknown
     chain(accountId: number, pid: number): void
   }
@@ -87,7 +87,6 @@ export function createSampleRoad(
   return {
     prepare() {
       actions.pruneJournal()
-      routine.cancelReplacedResumes()
     },
 
     pendingRead: client => actions.pendingHoldRead(client),
@@ -104,8 +103,8 @@ export function createSampleRoad(
         sample && history.dailyKeyUsage.observe(sample.account, sessionId, sample.snapshot.captured_utc)
       client.dailyLiveArenaWins = sample && history.dailyLiveArenaWins.observe(sample.snapshot, sessionId)
       if (sample && !demo) profiles.onLoad(client, sample.account.AccountId)
-      routine.cancelReplacedResumes()
       actions.observeClient(client)
+      routine.observeClient(client)
     },
 
     act(client, result) {

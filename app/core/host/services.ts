@@ -16,7 +16,6 @@ import { openSquadGear } from '../squad-gear/squad-gear.ts'
 import { openStatus } from '../status/status.ts'
 import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
 import { MiniMode } from './mini-mode.ts'
-import { routine } from './not-built-yet.ts'
 import { PackagedUpdates, updateRequests } from './packaged-updates.ts'
 import { type Handlers, RequestServer } from './request-server.ts'
 import { openRewardSchedulers } from './reward-schedulers.ts'
@@ -84,6 +83,9 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     settings,
     squads: squadGear.actionSquads,
     liveArena: liveArena.runtime,
+    readCursedCityStatus: mode.demo ? null : accountId => status.cursedCity(accountId, true),
+    // A smoke run has no time for real minutes.
+    ...(mode.demo && mode.smoke && { pauseMinuteMs: 1000 }),
   })
   const clients = openGameClients({
     ...common,
@@ -99,7 +101,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
       ...mode,
       store,
       actions: actions.manager,
-      routine,
+      routine: dailyRoutine.coordinator,
       liveArena: liveArena.runtime,
       autoStart: actions.autoStart,
       history: settings.history,
@@ -147,9 +149,9 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   }
 
   /** Everything that could give an account work looks again. */
-  function wakeRoutine(accountId: number, pid: number | null = null): void {
+  function wakeRoutine(accountId: number): void {
     rewards.runRewardChecks()
-    routine.chain(accountId, pid)
+    dailyRoutine.coordinator.chain(accountId)
   }
 
   return {
@@ -159,6 +161,6 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     rewards,
     updates,
     /** In the order in which they must end. */
-    parts: [updates, rewards, actions, settings, squadGear, pictures, status, liveArena, clients],
+    parts: [updates, rewards, dailyRoutine, actions, settings, squadGear, pictures, status, liveArena, clients],
   }
 }

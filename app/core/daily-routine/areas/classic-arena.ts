@@ -28,13 +28,14 @@ export function evaluateArenaTask(facts: RoutineFacts): RoutineRow | null {
 /** The weakest opponent of the page that may be fought; null when none is left. */
 function classicOpponentTarget({ state, ...facts }: RoutineFacts, rules: ClassicArenaPolicy): ArenaOpponent | null {
   const avoided = championFamilies(rules.avoidChampionIds)
-  const isAllowed = ({ TeamPower, Status, HeroTypeIds }: ArenaOpponent) =>
+  const isAllowed = ({ Id, TeamPower, Status, HeroTypeIds }: ArenaOpponent) =>
+    Id > 0 &&
     TeamPower > 0 &&
     TeamPower <= rules.maxOpponentTeamPower &&
     Status === 0 &&
     HeroTypeIds.length > 0 &&
     HeroTypeIds.length <= TEAM_SIZE &&
-    !HeroTypeIds.some(id => avoided.includes(championFamilyBase(id)))
+    HeroTypeIds.every(id => id > 0 && !avoided.includes(championFamilyBase(id)))
   const eligible = state.Arena?.Classic?.Opponents.filter(
     opponent =>
       isAllowed(opponent) &&

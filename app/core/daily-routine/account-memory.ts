@@ -1,0 +1,51 @@
+import type { ActionName } from '../../shared/actions.ts'
+import { activeViews } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
+import type { DialogRecord } from './dialog-recovery.ts'
+import type { PauseRelease } from './pause-and-resume.ts'
+import type { AccountSample } from './routine-facts.ts'
+import type { Cooldown } from './task-cooldowns.ts'
+
+/** What the routine started last by itself. */
+export interface LastDispatch {
+  action: ActionName
+  /** Of its cooldown. */
+  key: string
+  at: number
+  /** The account before it; null once it is known whether the run changed anything. */
+  before: Pick<AccountSample, 'account' | 'quests'> | null
+}
+
+/** What the routine remembers of one account, until its bot session ends. */
+export class AccountMemory {
+  /** What will end the account's pause. */
+  release: PauseRelease | null = null
+  /** The next look, should no sample bring one. */
+  rescan: { at: number; cancel: () => void } | null = null
+  readonly cooldowns = new Map<string, Cooldown>()
+  lastDispatch: LastDispatch | null = null
+  dialog: DialogRecord | null = null
+  /** The last warning of each kind: it is given again only in other words. */
+  readonly warnings = new Map<string, string>()
+  /** The screens of the client, and since when they are the same. */
+  #screens = ''
+  screenSince = 0
+  /** When the account was last seen in the lobby of the Live Arena. */
+  inLobbyAt = 0
+  /** The battle that the game fights by itself, and since when it is known. */
+  #battle: string | null = null
+  battleSince = 0
+
+  noteScreens({ state }: SnapshotEnvelope, now: number): void {
+    const screens = activeViews(state)?.map(view => `${view.Key}:${view.ContextClass}`) ?? []
+    if (this.#screens !== screens.join()) this.screenSince = now
+    this.#screens = screens.join()
+    if (liveArenaLobbyVisible(state)) this.inLobbyAt = now
+  }
+
+  noteBattle(battle: string | null, now: number): void {
+    if (battle !== null && battle !== this.#battle) this.battleSince = now
+    this.#battle = battle
+  }
+}

@@ -1,0 +1,80 @@
+import type { CursedCityStatus } from '../../shared/cursed-city-status.ts'
+import type { CursedCityPolicy } from '../../shared/settings/cursed-city.ts'
+import type { ObservedClient } from '../observation/observation.ts'
+
+/** What the city offers without keys. */
+interface Offer {
+  /** A reward of its quests waits. */
+  quests: boolean
+  /** Three Eclipse Keys have opened the way to Amius. */
+  amius: boolean
+}
+
+interface Check {
+  accountId: number
+  sessionId: string
+  /** The last visit before it. */
+  visit: string | null
+  offer: Offer
+  /** Never while the game is being asked. */
+  expiresAt: number
+}
+
+export interface CursedCityQuestion {
+  client: ObservedClient
+  accountId: number
+  /** The account's last visit to the city. */
+  visit: string | null
+  policy: CursedCityPolicy
+  now: number
+}
+
+const NOTHING: Offer = { quests: false, amius: false }
+const OFFER_MS = 30_000
+const NOTHING_MS = 60_000
+
+export type ReadCursedCityStatus = (accountId: number) => Promise<CursedCityStatus>
+
+/** Asks the game for work in the Cursed City that samples don't show, and keeps its answers for a while. */
+export class CursedCityChecks {
+  readonly #read: ReadCursedCityStatus | null
+  readonly #now: () => number
+  readonly #checks = new WeakMap<ObservedClient, Check>()
+
+  constructor(read: ReadCursedCityStatus | null, now: () => number) {
+    this.#read = read
+    this.#now = now
+  }
+
+  /** What is known; false while nothing is. */
+  isReady(question: CursedCityQuestion): boolean {
+    const check = this.#current(question)
+    return check !== null && (check.offer.quests || (check.offer.amius && question.policy.amiusEnabled))
+  }
+
+  /** Asks the game unless its last answer still counts. Resolves to whether there is work now. */
+  async refresh(question: CursedCityQuestion): Promise<boolean> {
+    if (!this.#read || this.#current(question)) return false
+    const { client, accountId, visit } = question
+    const { sessionId } = client
+    const check = { accountId, sessionId, visit, offer: NOTHING, expiresAt: Number.POSITIVE_INFINITY }
+    this.#checks.set(client, check)
+    const offer = await this.#read(accountId).then(offerOf, () => NOTHING)
+    if (this.#checks.get(client) !== check || client.sessionId !== sessionId) return false
+    const hasWork = offer.quests || offer.amius
+    this.#checks.set(client, { ...check, offer, expiresAt: this.#now() + (hasWork ? OFFER_MS : NOTHING_MS) })
+    return hasWork
+  }
+
+  #current({ client, accountId, visit, now }: CursedCityQuestion): Check | null {
+    const check = this.#checks.get(client)
+    const isMeant = check?.accountId === accountId && check.sessionId === client.sessionId && check.visit === visit
+    return isMeant && now < check.expiresAt ? check : null
+  }
+}
+
+function offerOf({ rotationRevision, questRewardsReady, difficulties }: CursedCityStatus): Offer {
+  if (rotationRevision === 0) return NOTHING
+  const amius = difficulties.some(({ eclipseKeys, amiusCleared }) => eclipseKeys === 3 && amiusCleared === false)
+  return { quests: questRewardsReady === true, amius }
+}

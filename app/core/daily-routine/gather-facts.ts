@@ -1,0 +1,142 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { AccountIdentity } from '../../shared/observation.ts'
+import { resource } from '../../shared/resources.ts'
+import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
+import { resourceAmount } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { instantOf } from '../../shared/time.ts'
+import type { ActionManager } from '../actions/actions.ts'
+import { inBackground } from '../engine/in-background.ts'
+import { liveClientContradictsHandoff, pendingBackgroundHandoff } from '../runs/background-runs.ts'
+import { holdKeysFrom } from '../runs/operation-hold-scope.ts'
+import type { SettingsStores } from '../settings/stores.ts'
+import { demonLordDamageHold } from './areas/demon-lord-hold.ts'
+import type { CursedCityQuestion } from './cursed-city-checks.ts'
+import type { DailyRoutineCoordinator, DailyRoutineOptions } from './daily-routine.ts'
+import { foregroundNavigationRetry } from './foreground-navigation.ts'
+import { grimForestSnapshotRetry, lastForestRun } from './grim-forest-steps.ts'
+import { type AccountRuns, type BackgroundHold, type RoutineFacts, readSample } from './routine-facts.ts'
+import { type RoutinePolicies, readEngineRecords } from './routine-policies.ts'
+import { isCooling } from './task-cooldowns.ts'
+
+interface Sources {
+  routine: DailyRoutineCoordinator
+  identity: AccountIdentity
+  snapshot: SnapshotEnvelope
+  policies: RoutinePolicies
+  /** The loop leaves tasks alone that it has just started; a status leaves no trace. */
+  user: 'loop' | 'start' | 'status'
+}
+
+/** Everything that is known of an account now. */
+export function gatherFacts({ routine, identity, snapshot, policies, user }: Sources): RoutineFacts {
+  const { actions, settings, squads, liveArena } = routine.options
+  const { accountId } = identity
+  const now = routine.now()
+  const runs = runsOf(actions, identity)
+  const holds = actions.holds.rows(accountId, snapshot)
+  const memory = routine.memoryOf(accountId)
+  const evaluateLiveArena = (shown: SnapshotEnvelope, preview: boolean) =>
+    liveArena?.evaluate(shown, policies.liveArena, now, { preview, runs: runs.session }) ?? null
+  const sample = readSample(snapshot, now)
+  const cityQuestion = questionOfCity(routine, identity, { ...sample, policies, runs })
+  const facts: RoutineFacts = {
+    ...sample,
+    policies,
+    records: readEngineRecords(settings, policies, accountId, now),
+    runs,
+    holds,
+    holdKeys: holdKeysFrom(holds),
+    background: backgroundHold(runs.session, accountId, snapshot),
+    arenaHistory: policies.classicArena ? arenaHistory(routine.options, accountId) : [],
+    demonLordHeld: isDemonLordHeld(settings, policies, accountId, runs.session),
+    cursedCityReady: cityQuestion !== null && routine.cursedCity.isReady(cityQuestion),
+    liveArena: evaluateLiveArena(snapshot, user === 'status'),
+    previewLiveArena: shown => evaluateLiveArena(shown, true),
+    screenSince: memory.screenSince || now,
+    isDeferred: row => {
+      const retry = foregroundNavigationRetry(row.action, snapshot, runs.client)
+      if (retry !== null) return retry === 'waiting'
+      const isForest = row.action === 'grim-forest-daily'
+      if (isForest && grimForestSnapshotRetry(lastForestRun(runs.client), snapshot) === 'waiting') return true
+      return user === 'loop' && isCooling(row, facts, memory)
+    },
+    squadGearBlock: row => squads.squadGearBlock(accountId, row),
+  }
+  if (cityQuestion && !facts.cursedCityReady && user === 'loop') askCity(routine, cityQuestion)
+  return facts
+}
+
+/** Without keys only the game itself can tell whether a visit to the Cursed City is worth it. */
+function questionOfCity(
+  { options }: DailyRoutineCoordinator,
+  { pid, accountId }: AccountIdentity,
+  {
+    account,
+    atBastion,
+    policies,
+    runs,
+    now,
+  }: Pick<RoutineFacts, 'account' | 'atBastion' | 'policies' | 'runs' | 'now'>,
+): CursedCityQuestion | null {
+  const policy = policies.cursedCity
+  const client = options.store.clients.get(pid)
+  const hasKeys = (resourceAmount(account, resource.cursedCityKey) ?? 0) > 0
+  if (!policy?.enabled || !client || !atBastion || hasKeys) return null
+  const visit = runs.client.findLast(run => run.action === 'cursed-city-daily')?.id ?? null
+  return { client, accountId, visit, policy, now }
+}
+
+function askCity(routine: DailyRoutineCoordinator, question: CursedCityQuestion): void {
+  const { accountId } = question
+  const look = async () => {
+    if (await routine.cursedCity.refresh(question)) routine.chain(accountId)
+  }
+  inBackground(`Cursed City of account ${accountId}`, look())
+}
+
+function runsOf(actions: ActionManager, { pid, sessionId, accountId }: AccountIdentity): AccountRuns {
+  const isOwn = (run: ActionRun) => run.accountId === accountId
+  const session = actions.sessionRuns().filter(isOwn)
+  return {
+    all: actions.runs.filter(isOwn),
+    session,
+    client: session.filter(run => run.pid === pid && run.sessionId === sessionId),
+  }
+}
+
+/** A history that can't be read keeps no opponent back. */
+function arenaHistory({ actions, settings }: DailyRoutineOptions, accountId: number): ClassicArenaHistoryRow[] {
+  const startedAt = instantOf(actions.activationStart(accountId))
+  try {
+    const battles = settings.classicArena.history(accountId)
+    return battles.slice(battles.findLastIndex(({ finishedAt }) => instantOf(finishedAt) < startedAt) + 1)
+  } catch {
+    return []
+  }
+}
+
+function isDemonLordHeld(
+  { demonLord: store }: SettingsStores,
+  { demonLord: policy, runOrder }: RoutinePolicies,
+  accountId: number,
+  runs: readonly ActionRun[],
+): boolean {
+  const isOn = policy && runOrder.enabled['Demon Lord']
+  return isOn ? demonLordDamageHold({ store, accountId, runs, isCumulative: policy.useCumulativeDamage }) : false
+}
+
+function backgroundHold(
+  runs: readonly ActionRun[],
+  accountId: number,
+  snapshot: SnapshotEnvelope,
+): BackgroundHold | null {
+  const handoff = pendingBackgroundHandoff(runs, accountId)
+  if (!handoff) return null
+  const { action, runId } = handoff
+  return {
+    mode: liveClientContradictsHandoff(handoff, snapshot, runs, accountId) ? 'action' : 'account',
+    action,
+    runId,
+  }
+}

@@ -1,0 +1,103 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { type ActionName, ROUTINE_ACTIONS } from '../../shared/actions.ts'
+import type { RunOrderArea } from '../../shared/run-order.ts'
+import { showsView } from '../../shared/snapshot/reading.ts'
+import { grimForestNonEnergyWork } from '../runs/grim-forest-work.ts'
+import { findLine, readOnce } from '../runs/read-once.ts'
+import { forestStep, grimForestSnapshotRetry } from './grim-forest-steps.ts'
+import type { RoutineFacts } from './routine-facts.ts'
+import type { RoutineRow } from './routine-tasks.ts'
+
+type Evidence = (last: ActionRun, facts: RoutineFacts, row: RoutineRow) => boolean
+
+/** Tasks that do a part of their work in each run, by what shows that the next part is due. */
+const nextParts: { [A in ActionName]?: Evidence } = {
+  'campaign-daily': wasInTheWay,
+  'classic-arena-farm': hasYielded,
+  'tag-arena-farm': hasYielded,
+  'grim-forest-daily': forestGoesOn,
+  'cursed-city-daily': last => last.status === 'succeeded' && cityStep(last).hasAdvanced,
+  'glyph-apply': last => last.status === 'succeeded' && glyphWasUsed(last),
+  'live-arena-match': (last, _, { liveArenaAction }) =>
+    last.status === 'succeeded' &&
+    last.targetKey?.startsWith('collect-reward:') === true &&
+    liveArenaAction?.step === 'close-chest',
+}
+
+/** Runs that only came at a bad moment. */
+const missedMoments: { [A in ActionName]?: Evidence } = {
+  'grim-forest-daily': (last, { snapshot }) =>
+    last.exitCode === 3 && (forestStep(last).lostRace || grimForestSnapshotRetry(last, snapshot) === 'ready'),
+  'cursed-city-daily': (last, { state }) =>
+    showsView(state, CITY_RESULT) && (last.status === 'uncertain' || cityStep(last).awaitsStart),
+}
+
+/** Whether the last run of the task did a part of the work, after which the next one is due. */
+export function isNextPartDue(row: RoutineRow, facts: RoutineFacts): boolean {
+  return shows(nextParts, row, facts)
+}
+
+export function hasMissedItsMoment(row: RoutineRow, facts: RoutineFacts): boolean {
+  return shows(missedMoments, row, facts)
+}
+
+/** The sample must be newer than the run. */
+function shows(evidence: { [A in ActionName]?: Evidence }, row: RoutineRow, facts: RoutineFacts): boolean {
+  const last = facts.runs.session.findLast(run => run.action === row.action)
+  return last !== undefined && evidence[row.action]?.(last, facts, row) === true
+}
+
+/** The area whose work was left in the middle: it goes before all others. */
+export function continuingArea({ runs }: RoutineFacts): RunOrderArea | null {
+  const last = runs.session.findLast(({ action }) => ROUTINE_ACTIONS.has(action) && action !== 'return-bastion')
+  if (last?.status !== 'succeeded') return null
+  if (last.action === 'cursed-city-daily') return cityStep(last).hasAdvanced ? 'Cursed City (Sintranos)' : null
+  const { outcome } = last
+  if (outcome?.action !== 'demon-lord-daily' || !('result' in outcome)) return null
+  const { targetMet, cumulativeDamage } = outcome.result
+  return targetMet || cumulativeDamage !== undefined ? 'Demon Lord' : null
+}
+
+/** The report of earlier battles was in the way, and has been collected since. */
+function wasInTheWay(last: ActionRun, { runs }: RoutineFacts): boolean {
+  if (last.exitCode !== 3 || !metReport(last)) return false
+  const later = runs.session.slice(runs.session.indexOf(last) + 1)
+  return later.some(run => run.action === 'multibattle-rewards' && run.status === 'succeeded' && hasCollected(run))
+}
+
+const metReport = readOnce(output =>
+  /^CAMPAIGN_BACKGROUND_PENDING: a background result still needs pickup\./m.test(output),
+)
+const hasCollected = readOnce(output => /^multibattle-rewards: settled run=/m.test(output))
+
+/** An arena gives others a turn whenever it has a new list or new tokens. */
+function hasYielded({ action, status, summaries = [] }: ActionRun): boolean {
+  const kind = action === 'classic-arena-farm' ? 'arena-yield' : 'tag-arena-yield'
+  return status === 'succeeded' && summaries.some(summary => summary.kind === kind)
+}
+
+/** After these steps there is nothing more to do in the forest for the time being. */
+const LAST_STEPS = ['bastion-return', 'vendor-purchase']
+const heldTeam = /^grim-forest-daily:key:grim-forest:[1-9]\d*:[12]:[1-9]\d*:open-team$/
+
+function forestGoesOn(last: ActionRun, { state, holdKeys }: RoutineFacts): boolean {
+  const { settled, uncertain, foundBattle } = forestStep(last)
+  if (last.exitCode === 3) return foundBattle && grimForestNonEnergyWork(state) === 'battle result'
+  if (last.status === 'succeeded') return settled !== null && !LAST_STEPS.includes(settled)
+  if (last.status !== 'uncertain' || uncertain === null) return false
+  const held = [...holdKeys].filter(key => key.startsWith('grim-forest-daily:'))
+  if (held.length === 0) return !LAST_STEPS.includes(uncertain)
+  if (uncertain === 'team') return grimForestNonEnergyWork(state) === 'battle result'
+  return uncertain === 'open-team' && state.Views !== null && held.some(key => heldTeam.test(key))
+}
+
+const CITY_RESULT = new Set(['BattleFinishCursedCityDialogContext'])
+
+const cityStep = readOnce(output => ({
+  hasAdvanced: /^cursed-city: status=advanced\b/m.test(output),
+  /** The battle was begun, and nothing told whether it had. */
+  awaitsStart: findLine(output, 'start outcome', /^cursed-city: status=held .*start outcome/m) !== null,
+}))
+
+/** One that the game refused would only be refused again. */
+const glyphWasUsed = readOnce(output => /^glyph-apply: status=(?:credited|spent)\b/m.test(output))
