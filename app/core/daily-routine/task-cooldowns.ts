@@ -1,10 +1,13 @@
 import { type ActionName, BACKGROUND_COMPATIBLE_ACTIONS } from '../../shared/actions.ts'
 import { canonical } from '../../shared/canonical.ts'
 import { RECOVERY_SCREENS } from '../../shared/navigation-views.ts'
+import { resource } from '../../shared/resources.ts'
 import { RUN_ORDER_AREA_ACTIONS, RUN_ORDER_AREAS, type RunOrderArea } from '../../shared/run-order.ts'
+import type { ClassicArenaPolicy } from '../../shared/settings/classic-arena.ts'
+import type { TagArenaSettings } from '../../shared/settings/tag-arena.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
-import { utcDay } from '../../shared/time.ts'
-import { tagRefillInbox } from './areas/tag-team-arena.ts'
+import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
+import { DAY_MS, instantOf, utcDay } from '../../shared/time.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import type { RoutinePolicies } from './routine-policies.ts'
 import type { RoutineRow } from './routine-tasks.ts'
@@ -99,19 +102,31 @@ function workOf({ action, targetKey, targetStageId }: RoutineRow, facts: Routine
     }
     case 'live-arena-match':
       return targetKey?.startsWith('buy-shop-refill:') ? `${targetKey}:${utcDay(now)}:${Gems}` : null
-    case 'tag-arena-farm': {
-      const rules = policies.tagArena
-      if (!rules || TagTokens !== 0) return null
-      const items = tagRefillInbox(account, rules, now)?.map(({ ItemId }) => ItemId)
-      return `refill:${canonical([utcDay(now), rules, items, rules.maxGemRefillsPerReset ? Gems : null])}`
-    }
+    case 'classic-arena-farm':
+      return account.ClassicTokens === 0 ? refillWork(policies.classicArena, resource.classicToken, facts) : null
+    case 'tag-arena-farm':
+      return TagTokens === 0 ? refillWork(policies.tagArena, resource.tagToken, facts) : null
     default:
       return null
   }
 }
 
+/** Whatever could bring tokens. */
+function refillWork(rules: ClassicArenaPolicy | TagArenaSettings | null, token: number, facts: RoutineFacts): string {
+  const { account, now } = facts
+  const items = account.ArenaInbox.Items?.filter(item => item.ResourceTypeId === token)
+  const gems = rules && 'maxGemRefillsPerReset' in rules && rules.maxGemRefillsPerReset ? account.Gems : null
+  return `refill:${canonical([utcDay(now), rules, items?.map(item => [item.ItemId, isExpiring(item, now)]), gems])}`
+}
+
+/** Such a refill may be taken by other rules. */
+function isExpiring({ ExpiresUtc }: ArenaInboxItem, now: number): boolean {
+  return instantOf(ExpiresUtc) - now <= DAY_MS
+}
+
 function isRefillTry({ action, liveArenaAction }: RoutineRow, { account }: RoutineFacts): boolean {
   if (action === 'tag-arena-farm') return account.TagTokens === 0
+  if (action === 'classic-arena-farm') return account.ClassicTokens === 0
   const { step, tokens } = liveArenaAction ?? {}
   return step === 'buy-shop-refill' || (step === 'open' && tokens === 0)
 }

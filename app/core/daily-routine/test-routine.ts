@@ -16,7 +16,8 @@ export function openDemoRoutine() {
   const store = new ObservationStore('none')
   store.sync(demo.demoTabs())
   const client = store.begin(104) as ObservedClient
-  store.complete(client, demo.demoSnapshot(104, 0))
+  const { snapshot } = demo.demoSnapshot(104, 0)
+  store.complete(client, { ok: true, snapshot })
   const durablePath = (name: string) => join(profile, name)
   const settings = openSettingsStores(durablePath)
   const common = { demo: true, profile, durablePath, exe: 'none', store, settings, squads, liveArena: null }
@@ -25,7 +26,7 @@ export function openDemoRoutine() {
   return {
     settings,
     store,
-    client,
+    snapshot,
     actions,
     routine,
     identity: { pid: 104, sessionId: client.sessionId, accountId: 10_400 },

@@ -5,6 +5,7 @@ import { type Place, placeOf } from './area-screens.ts'
 import { returnToBastion } from './foreground-navigation.ts'
 import { type RoutineFacts, readSample } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused } from './routine-tasks.ts'
+import { backgroundAwaitingPickup } from './selection-filters.ts'
 
 /** For so long the client may stay where nothing is to be done. Rewards are only collected in the Bastion. */
 const IDLE_MS = 60_000
@@ -28,12 +29,15 @@ interface Situation {
 
 /** Back to the Bastion, when the next task needs that or when nothing is to be done here; else null. */
 export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection | null {
-  const { state, now, screenSince } = facts
+  const { state, account, now, screenSince } = facts
   const place = placeOf(state)
   if (!place) return null
   if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
   if (liveArenaChestOverlayVisible(state) || !isIdle(state)) return null
-  const isUseful = now - screenSince >= IDLE_MS || evaluate(asIfAtBastion(facts)).some(row => row.state === 'ready')
+  const isUseful =
+    now - screenSince >= IDLE_MS ||
+    backgroundAwaitingPickup(account.DoomTower.Background) ||
+    evaluate(asIfAtBastion(facts)).some(row => row.state === 'ready')
   const selection = isUseful ? leave(place, facts) : null
   // Until its next try, what keeps the areas back says more.
   return selection?.state === 'ready' ? selection : null

@@ -1,0 +1,126 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { ironTwinsDefaults } from '../../shared/settings/iron-twins.ts'
+import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import { view } from '../observation/snapshot-rules/cases.ts'
+import { testRun } from '../runs/test-runs.ts'
+import { madeHeadway } from './headway.ts'
+import type { RoutineFacts } from './routine-facts.ts'
+import { type RoutineRow, readyTask } from './routine-tasks.ts'
+import { type Cooldown, coolDown, isCooling, taskKey } from './task-cooldowns.ts'
+import { factsOf, NOON } from './test-facts.ts'
+
+type Told = NonNullable<Parameters<typeof factsOf>[0]>
+
+const MINUTE = 60_000
+const nothing = { battleSince: 0, inLobbyAt: 0 }
+const ironTwins = readyTask('iron-twins', { targetStageId: 15 })
+const tagArena = readyTask('tag-arena-farm', {})
+const forest = readyTask('grim-forest-daily', {})
+const noTokens = { sample: { 'Account.TagTokens': 0 }, policies: { tagArena: tagArenaDefaults } }
+
+/** Tries the task at noon, so many times without success, and tells for how many minutes it is then left alone. */
+function minutesLeft(row: RoutineRow, told: Told = {}, { tries = 1, memory = {}, later = {} as Told } = {}): number {
+  const cooldowns = new Map<string, Cooldown>()
+  const at = factsOf(told)
+  for (let times = 0; times < tries; times++)
+    cooldowns.set(taskKey(row, at), coolDown(row, at, { ...nothing, cooldowns }))
+  const isLeftAlone = (minutes: number) => {
+    const now = NOON + minutes * MINUTE
+    const captured_utc = new Date(now).toISOString()
+    const facts: RoutineFacts = factsOf({
+      ...told,
+      ...later,
+      now,
+      sample: { ...told.sample, ...later.sample, captured_utc },
+    })
+    return isCooling(row, facts, { ...nothing, ...memory, cooldowns })
+  }
+  return Array.from({ length: 40 }, (_, minute) => minute).findIndex(minute => !isLeftAlone(minute))
+}
+
+const ran = (members: Partial<ActionRun>): Told => {
+  const session = [testRun({ finishedAt: new Date(NOON - 1).toISOString(), ...members })]
+  return { runs: { all: session, session, client: session } }
+}
+
+const cases: [what: string, minutes: number, left: number][] = [
+  ['a task that was tried once', 1, minutesLeft(ironTwins)],
+  ['one that changed nothing three times', 4, minutesLeft(ironTwins, {}, { tries: 3 })],
+  ['one that never changes anything', 30, minutesLeft(ironTwins, {}, { tries: 9 })],
+  [
+    'the same after its settings were saved',
+    1,
+    minutesLeft(ironTwins, {}, { tries: 9, later: { policies: { ironTwins: ironTwinsDefaults } } }),
+  ],
+  ['a look for refills', 5, minutesLeft(tagArena, noTokens)],
+  [
+    'the same with other refills',
+    0,
+    minutesLeft(tagArena, noTokens, { later: { sample: { 'Account.ArenaInbox.Items': [] } } }),
+  ],
+  ['a task beside a new battle of the game', 0, minutesLeft(tagArena, {}, { memory: { battleSince: NOON + 1 } })],
+  ['any other task then', 1, minutesLeft(ironTwins, {}, { memory: { battleSince: NOON + 1 } })],
+  [
+    'a step of the forest that was taken',
+    0,
+    minutesLeft(
+      forest,
+      ran({ action: 'grim-forest-daily', status: 'succeeded', output: 'grim-forest: status=complete action=reveal' }),
+    ),
+  ],
+  [
+    'the last step in the forest',
+    1,
+    minutesLeft(
+      forest,
+      ran({
+        action: 'grim-forest-daily',
+        status: 'succeeded',
+        output: 'grim-forest: status=complete action=bastion-return',
+      }),
+    ),
+  ],
+  [
+    'an arena that gave others a turn',
+    0,
+    minutesLeft(
+      tagArena,
+      ran({ action: 'tag-arena-farm', status: 'succeeded', summaries: [{ at: '', kind: 'tag-arena-yield' }] }),
+    ),
+  ],
+]
+
+for (const [what, minutes, left] of cases)
+  test(`${what} is left alone for ${minutes} min`, () => assert.equal(left, minutes))
+
+test('a visit to a Live Arena without tokens counts from its end', () => {
+  const liveArenaAction = { step: 'open' as const, matchId: '', revision: -1, tokens: 0, championIds: [] }
+  const row = readyTask('live-arena-match', { targetKey: 'open:-1::0', liveArenaAction })
+  assert.equal(minutesLeft(row, {}, { memory: { inLobbyAt: NOON + 3 * MINUTE } }), 8)
+})
+
+test('headway gives a task another name', () => {
+  const chests = readyTask('demon-lord-daily', { targetKey: 'demon-lord:chests' })
+  const key = (row: RoutineRow, sample: Told['sample']) => taskKey(row, factsOf({ sample }))
+  const pending = 'Account.DemonLord.PendingChestDifficultyCount'
+  assert.notEqual(key(chests, { [pending]: 2 }), key(chests, { [pending]: 1 }))
+  const back = readyTask('return-bastion', {})
+  assert.equal(
+    key(back, { Views: [view('QuestsDialogContext'), view('BankOverlayContext')] }),
+    'return-bastion:BankOverlayContext|QuestsDialogContext',
+  )
+})
+
+test('a run made headway when it spent something or brought a quest on', () => {
+  const before = factsOf()
+  const after = (sample: Told['sample']) => madeHeadway(before, factsOf({ sample }))
+  assert.equal(after({}), false)
+  assert.equal(after({ 'Account.Energy': 1 }), true)
+  assert.equal(after({ 'Account.Energy': 9999 }), false)
+  const quests = structuredClone(before.state.Quests)
+  const objective = quests?.Quests[0]?.Objectives[0]
+  if (objective) objective.CountCollected = 1
+  assert.equal(after({ Quests: quests }), true)
+})
