@@ -13,13 +13,16 @@ interface FramedEditorProps extends EditorPanelProps {
   headerActions?: ReactNode
   /** How the last change is getting on: a `StatusLine` beside the tabs. */
   status?: ReactNode
+  ariaLabel?: string
   /** Whether tabs keep their state while another one is shown. */
   keepPanelsMounted?: boolean
 }
 
 /** The frame around the tabs of an area’s editor. */
 export function FramedEditor({ area, client, ...rest }: FramedEditorProps) {
-  const { tabs, resourceStrip, headerActions, status, keepPanelsMounted, activeTabId, onTabChange, onClose } = rest
-  const frame = { tabs, resourceStrip, headerActions, status, keepPanelsMounted, activeTabId, onTabChange, onClose }
-  return <AreaEditor {...frame} areaId={areaSlug(area)} title={area} accountName={client.name} />
+  const { tabs, resourceStrip, headerActions, status, ariaLabel, keepPanelsMounted } = rest
+  const { activeTabId, onTabChange, onClose } = rest
+  const frame = { tabs, resourceStrip, headerActions, status, ariaLabel, keepPanelsMounted }
+  const tab = { activeTabId, onTabChange, onClose }
+  return <AreaEditor {...frame} {...tab} areaId={areaSlug(area)} title={area} accountName={client.name} />
 }

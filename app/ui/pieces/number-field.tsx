@@ -1,5 +1,5 @@
 import './number-field.css'
-import { type ComponentProps, type KeyboardEvent, useEffect, useEffectEvent, useId, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, useId, useState } from 'react'
 import { Icon } from '../look/icon.tsx'
 import { formatCount } from '../words/figures.ts'
 import { useFieldProps } from './field.tsx'
@@ -14,7 +14,7 @@ interface NumberFieldProps
   step?: number
   /** Follows every edit with the number as typed, also one out of bounds: the owner decides what to do with it. */
   onChange?: (value: number) => void
-  /** Follows the leaving of the field, also with its pane, Enter and each step, with valid new numbers only. */
+  /** Follows the leaving of the field, Enter and each step, with valid new numbers only. */
   onCommit?: (value: number) => void
 }
 
@@ -42,8 +42,6 @@ export function NumberField(props: NumberFieldProps) {
   }
 
   const finish = () => commit(taken)
-  const leave = useEffectEvent(finish)
-  useEffect(() => () => leave(), [])
 
   function move(by: number) {
     const next = stepped(taken ?? (value || 0), by, { min, max })

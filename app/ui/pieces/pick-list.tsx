@@ -1,5 +1,5 @@
 import './pick-list.css'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import { TextField } from './text-field.tsx'
 
 interface PickListProps<Item> {
@@ -14,15 +14,23 @@ interface PickListProps<Item> {
   empty: string
   /** When the filter leaves none */
   noMatch: string
-  children: (item: Item) => ReactNode
+  /** `lit` shows a text with the letters that are searched for. */
+  children: (item: Item, lit: (text: string) => ReactNode) => ReactNode
 }
 
 /** A long list with a filter by name. Its rows are `PickRow`s, or whatever else stands in a line. */
 export function PickList<Item>(props: PickListProps<Item>) {
   const { label, filterLabel, items, textOf, keyOf, empty, noMatch, children } = props
   const [filter, setFilter] = useState('')
-  const wanted = filter.trim().toLowerCase()
-  const shown = items.filter(item => textOf(item).toLowerCase().includes(wanted))
+  // Typing does not wait for thousands of rows.
+  const wanted = searched(useDeferredValue(filter))
+  const rows = useMemo(
+    () =>
+      items
+        .filter(item => searched(textOf(item)).includes(wanted))
+        .map(item => <li key={keyOf(item)}>{children(item, text => litLetters(text, wanted))}</li>),
+    [items, textOf, keyOf, children, wanted],
+  )
   return (
     <div className="pick-list">
       <TextField
@@ -32,16 +40,33 @@ export function PickList<Item>(props: PickListProps<Item>) {
         value={filter}
         onChange={setFilter}
       />
-      {shown.length === 0 ? (
+      {rows.length === 0 ? (
         <p className="note">{items.length === 0 ? empty : noMatch}</p>
       ) : (
         <ul className="scrolls" aria-label={label}>
-          {shown.map(item => (
-            <li key={keyOf(item)}>{children(item)}</li>
-          ))}
+          {rows}
         </ul>
       )}
     </div>
+  )
+}
+
+/** A text as it is searched, and searched for */
+export function searched(text: string): string {
+  return text.trim().toLowerCase()
+}
+
+/** The text with the letters that are searched for in the light */
+export function litLetters(text: string, wanted: string): ReactNode {
+  const start = wanted ? text.toLowerCase().indexOf(wanted) : -1
+  if (start < 0) return text
+  const end = start + wanted.length
+  return (
+    <>
+      {text.slice(0, start)}
+      <mark>{text.slice(start, end)}</mark>
+      {text.slice(end)}
+    </>
   )
 }
 
@@ -50,15 +75,17 @@ interface PickRowProps {
   onPick: () => void
   disabled?: boolean
   title?: string
+  picture?: ReactNode
   /** Stands at the right end. */
   aside?: ReactNode
   children: ReactNode
 }
 
 /** A row that is in or out. */
-export function PickRow({ picked, onPick, disabled, title, aside, children }: PickRowProps) {
+export function PickRow({ picked, onPick, disabled, title, picture, aside, children }: PickRowProps) {
   return (
     <button type="button" className="pick-row" aria-pressed={picked} disabled={disabled} title={title} onClick={onPick}>
+      {picture}
       <span className="cut">{children}</span>
       {aside}
     </button>

@@ -8,6 +8,8 @@ interface PortraitProps {
   /** The game’s own picture */
   src?: string
   title?: string
+  /** Never gets to fight: struck out. */
+  isBanned?: boolean
 }
 
 /** How many heads stand in look/heads.css */
@@ -17,9 +19,9 @@ const HEADS = 44
  * A champion in the frame of its rank, as large as `--portrait`. Without the game’s picture a drawn head stands there,
  * always the same one. It says nothing to a screen reader: the name stands beside it.
  */
-export function Portrait({ typeId, grade, src, title }: PortraitProps) {
+export function Portrait({ typeId, grade, src, title, isBanned }: PortraitProps) {
   return (
-    <span className="portrait" data-grade={grade} title={title} aria-hidden="true">
+    <span className="portrait" data-grade={grade} data-banned={isBanned || undefined} title={title} aria-hidden="true">
       {src ? <img src={src} alt="" /> : <i data-head={Math.floor(championFamilyBase(typeId) / 10) % HEADS} />}
     </span>
   )

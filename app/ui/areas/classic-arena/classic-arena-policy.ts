@@ -1,0 +1,48 @@
+import {
+  type ClassicArenaPolicy,
+  classicArenaDefaults,
+  classicArenaPolicy,
+} from '../../../shared/settings/classic-arena.ts'
+import { fits } from '../../../shared/shape.ts'
+import { accountSource } from '../../feeds/account-identity.ts'
+import { useAutosavedPolicy } from '../../feeds/autosaved-policy.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
+
+/**
+ * `isSaved`: the account has rules of its own. Without any the routine does not fight for it, so that even an edit that
+ * was undone is worth saving then.
+ */
+type EditedRules = ClassicArenaPolicy & { isSaved: boolean }
+
+export type ClassicArenaPolicyEdits = ReturnType<typeof useClassicArenaPolicy>
+
+export function useClassicArenaPolicy(client: Client) {
+  const { getClassicArenaSettings, saveClassicArenaSettings } = window.api
+  const record = useAutosavedPolicy<EditedRules>({
+    ...accountSource(client),
+    policy: 'classic-arena',
+    load: async accountId => editedRules(await getClassicArenaSettings(accountId)),
+    notification: saved => editedRules(saved as ClassicArenaPolicy | null),
+    async save(accountId, { isSaved: _, ...rules }) {
+      await saveClassicArenaSettings(accountId, rules)
+      return undefined
+    },
+    isValid,
+  })
+  const rules = record.edited ?? editedRules(null)
+  return {
+    ...record,
+    rules,
+    isReady: record.edited !== null,
+    isInvalid: !isValid(rules),
+    edit: (patch: Partial<ClassicArenaPolicy>) => record.edit({ ...patch, isSaved: true }),
+  }
+}
+
+function editedRules(saved: ClassicArenaPolicy | null): EditedRules {
+  return { ...(saved ?? classicArenaDefaults), isSaved: saved !== null }
+}
+
+function isValid({ isSaved: _, ...rules }: EditedRules): boolean {
+  return fits(classicArenaPolicy, rules)
+}

@@ -1,0 +1,116 @@
+import { opponentPower } from '../../../shared/settings/arena.ts'
+import { okSnapshot } from '../../../shared/snapshot/reading.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
+import { Field } from '../../pieces/field.tsx'
+import { Note, Refusal } from '../../pieces/message.tsx'
+import { NumberField } from '../../pieces/number-field.tsx'
+import { Portrait } from '../../pieces/portrait.tsx'
+import { Columns, Section } from '../../pieces/section.tsx'
+import { Select } from '../../pieces/select.tsx'
+import { Switch } from '../../pieces/switch.tsx'
+import { EditAvoidList } from '../arena/avoid-champions.tsx'
+import { useChampions } from '../champions.ts'
+import type { ClassicArenaPolicyEdits } from './classic-arena-policy.ts'
+import { LineUp } from './line-up.tsx'
+
+const SKIPS = [
+  { value: 12, label: '12 hours' },
+  { value: 24, label: '24 hours' },
+  { value: 48, label: '2 days' },
+  { value: 72, label: '3 days' },
+] as const
+
+export function ClassicOpponents({ client, policy }: ClassicPanelProps) {
+  const { rules, edit, isReady } = policy
+  const { nameOf, gradeOf } = useChampions()
+  const opponents = okSnapshot(client.result)?.state.Arena?.Classic?.Opponents
+  return (
+    <>
+      <LineUp limit={rules.maxOpponentTeamPower} powers={opponents?.map(opponent => opponent.TeamPower)} />
+      <Section title="Opponent policy" aside={<small>Lowest eligible team power first</small>}>
+        <Columns>
+          <div>
+            <Field label="Maximum team power">
+              <NumberField
+                min={opponentPower.min}
+                max={opponentPower.max}
+                step={1000}
+                value={rules.maxOpponentTeamPower}
+                disabled={!isReady}
+                onChange={maxOpponentTeamPower => edit({ maxOpponentTeamPower })}
+              />
+            </Field>
+            <Field label="Battle limit">
+              <NumberField
+                min={0}
+                max={100}
+                value={rules.battleLimit}
+                disabled={!isReady}
+                onChange={battleLimit => edit({ battleLimit })}
+              />
+            </Field>
+          </div>
+          <div>
+            <Field label="Skip accounts after a loss">
+              <Switch
+                checked={rules.skipAfterLoss}
+                disabled={!isReady}
+                onChange={skipAfterLoss => edit({ skipAfterLoss })}
+              />
+            </Field>
+            <Field label="Skip duration">
+              <Select
+                value={rules.opponentSkipHours}
+                options={[...SKIPS]}
+                disabled={!isReady || !rules.skipAfterLoss}
+                onChange={opponentSkipHours => edit({ opponentSkipHours })}
+              />
+            </Field>
+          </div>
+        </Columns>
+        <Note>
+          0 farms until tokens and allowed refills are exhausted. A loss skips the opponent’s account for the chosen
+          duration, even if it fields a different team.
+        </Note>
+      </Section>
+      <Section title="Avoid champions" aside={<small>Includes skin variants</small>}>
+        {rules.avoidChampionIds.length > 0 && (
+          <ul className="avoided" aria-label="Currently avoided champions">
+            {rules.avoidChampionIds.map(family => (
+              <li key={family}>
+                <Portrait typeId={family} grade={gradeOf(family)} isBanned />
+                {nameOf(family)}
+              </li>
+            ))}
+          </ul>
+        )}
+        <EditAvoidList
+          avoided={rules.avoidChampionIds}
+          disabled={!isReady}
+          onChange={avoidChampionIds => edit({ avoidChampionIds })}
+        />
+        <Note>Skipped whenever they appear in an opponent team, including skin variants of the same champion.</Note>
+      </Section>
+      <NextRunNote client={client} policy={policy} />
+    </>
+  )
+}
+
+export interface ClassicPanelProps {
+  client: Client
+  policy: ClassicArenaPolicyEdits
+}
+
+/** Below the settings, where what appears moves none of them. */
+export function NextRunNote({ client, policy }: ClassicPanelProps) {
+  return policy.isInvalid ? (
+    <Refusal>
+      Fix invalid limits before saving.
+      <br />
+      Check the limits: power 1–2,147,483,647 · up to 256 unique champion IDs · skip duration 12/24/48/72 hours · battle
+      limit 0–100 · additional refills 0–100.
+    </Refusal>
+  ) : (
+    <Note>Applies on the next Classic Arena run for {client.name}.</Note>
+  )
+}

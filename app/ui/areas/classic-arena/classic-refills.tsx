@@ -1,0 +1,26 @@
+import { Note } from '../../pieces/message.tsx'
+import { Section } from '../../pieces/section.tsx'
+import { InboxRefillFields } from '../arena/inbox-refill-fields.tsx'
+import type { InboxRefillRead } from '../arena/inbox-refill-read.ts'
+import { ObservedInboxRefills } from '../arena/inbox-refills.tsx'
+import { type ClassicPanelProps, NextRunNote } from './classic-opponents.tsx'
+
+export function ClassicRefills({ client, policy, inbox }: ClassicPanelProps & { inbox: InboxRefillRead }) {
+  return (
+    <>
+      <ObservedInboxRefills read={inbox} />
+      <Section
+        title="Allowed refill budget"
+        label="Allowed refill budget policy"
+        aside={<small>Saved per account</small>}
+      >
+        <InboxRefillFields rules={policy.rules} disabled={!policy.isReady} edit={policy.edit} />
+        <Note>
+          Expiring refills are used first and never count against the additional limit. Free page refresh runs when no
+          eligible opponent remains. No gem purchases.
+        </Note>
+      </Section>
+      <NextRunNote client={client} policy={policy} />
+    </>
+  )
+}

@@ -1,0 +1,35 @@
+import {
+  type TagArenaPolicy,
+  type TagArenaSettings,
+  tagArenaDefaults,
+  tagArenaPolicy,
+} from '../../../shared/settings/tag-arena.ts'
+import { fits } from '../../../shared/shape.ts'
+import { accountSource } from '../../feeds/account-identity.ts'
+import { useAutosavedPolicy } from '../../feeds/autosaved-policy.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
+
+export type TagArenaPolicyEdits = ReturnType<typeof useTagArenaPolicy>
+
+export function useTagArenaPolicy(client: Client) {
+  const { getTagArenaSettings, saveTagArenaSettings } = window.api
+  const record = useAutosavedPolicy<TagArenaPolicy>({
+    ...accountSource(client),
+    policy: 'tag-arena',
+    load: async accountId => rulesOf(await getTagArenaSettings(accountId)),
+    notification: saved => rulesOf(saved as TagArenaSettings),
+    save: async (accountId, rules) => rulesOf(await saveTagArenaSettings(accountId, rules)),
+    isValid,
+  })
+  const rules = record.edited ?? rulesOf(tagArenaDefaults)
+  return { ...record, rules, isReady: record.edited !== null, isInvalid: !isValid(rules) }
+}
+
+/** The area’s switch stands on the board, and no tokens are held back any more. */
+function rulesOf({ enabled: _, ...rules }: TagArenaSettings): TagArenaPolicy {
+  return { ...rules, tokenReserve: 0 }
+}
+
+function isValid(rules: TagArenaPolicy): boolean {
+  return fits(tagArenaPolicy, rules)
+}
