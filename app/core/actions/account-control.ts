@@ -13,6 +13,7 @@ import {
 import type { BotStatus } from '../../shared/requests.ts'
 import { fits, integerIn, record, textOf } from '../../shared/shape.ts'
 import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { instantOf } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import { authorizeDailyPolicyRequest, validateDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservedClient } from '../observation/observation.ts'
@@ -41,6 +42,8 @@ interface AccountControl {
   /** Which records of earlier sessions the engine has been made to forget in this one. */
   holdResets: Set<HoldReset>
   gearVisit: GearVisit | null
+  /** When a stop or the end of its game last cut off a run, in milliseconds; outlasts the bot session. */
+  cutOffAt: number
   /** Runs that the journal has forgotten, but that still withhold their action. */
   expiredRuns: Map<ActionName, ActionRun>
 }
@@ -58,7 +61,7 @@ export class AccountControls {
   }
 
   of(accountId: number): AccountControl {
-    return this.#accounts.get(accountId) ?? this.#renew(accountId, null)
+    return this.#accounts.get(accountId) ?? this.#renew(accountId)
   }
 
   get running(): boolean {
@@ -174,10 +177,10 @@ export class AccountControls {
     reads.forget(accountId)
     hosts.forgetLosses(accountId)
     pickups.forget()
-    for (const [id, { binding }] of this.#accounts)
+    for (const id of this.#accounts.keys())
       if (accountId === null || id === accountId) {
         this.#removeMarker(id)
-        this.#renew(id, binding)
+        this.#renew(id)
       }
     routine?.resetSession(accountId)
   }
@@ -253,6 +256,7 @@ export class AccountControls {
     journal.settleRunning(row => {
       active.get(row)?.release()
       cutOff(row, suffix, now())
+      this.of(row.accountId).cutOffAt = now()
       if (suffix === CLIENT_DISCONNECT_OUTPUT_SUFFIX) delete row.stoppedByOperator
     }, owner)
   }
@@ -268,9 +272,12 @@ export class AccountControls {
     return pids
   }
 
-  #renew(accountId: number, binding: AccountIdentity | null): AccountControl {
+  /** Only where the account is started, and what was cut off there, outlasts its bot session. */
+  #renew(accountId: number): AccountControl {
+    const { binding = null, cutOffAt = this.#lastCutOff(accountId) } = this.#accounts.get(accountId) ?? {}
     const control: AccountControl = {
       binding,
+      cutOffAt,
       pause: null,
       token: randomUUID(),
       activatedAt: null,
@@ -280,6 +287,12 @@ export class AccountControls {
     }
     this.#accounts.set(accountId, control)
     return control
+  }
+
+  /** By an earlier core. */
+  #lastCutOff(accountId: number): number {
+    const cutOffs = this.#manager.runs.filter(run => run.accountId === accountId && wasCutOff(run))
+    return Math.max(...cutOffs.map(run => instantOf(run.finishedAt)), Number.NEGATIVE_INFINITY)
   }
 
   #pauseMarker(accountId: number): string {
@@ -299,6 +312,11 @@ export class AccountControls {
 
 function assertBoolean(active: unknown): asserts active is boolean {
   if (typeof active !== 'boolean') throw new Error('BOT_STATE_INVALID: Running must be boolean.')
+}
+
+function wasCutOff({ status, exitCode, stoppedByOperator, output }: ActionRun): boolean {
+  if (status !== 'uncertain' || exitCode !== null) return false
+  return stoppedByOperator === true || output.endsWith(CLIENT_DISCONNECT_OUTPUT_SUFFIX)
 }
 
 function showsOther({ result }: ObservedClient, accountId: number): boolean {

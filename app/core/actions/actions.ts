@@ -6,8 +6,10 @@ import type { BotStatus } from '../../shared/requests.ts'
 import { isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { type After, after as realAfter } from '../engine/after.ts'
+import { inBackground } from '../engine/in-background.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
+import { ownTurn } from '../observation/turns.ts'
 import { ActionJournal } from '../runs/action-journal.ts'
 import type { SettingsStores } from '../settings/stores.ts'
 import type { ActionSquads } from '../squad-gear/action-squads.ts'
@@ -116,8 +118,8 @@ export class ActionManager {
 
   /** Whoever chooses work for the accounts; set by it. */
   routine: RoutineHooks | null = null
-  /** Accounts that may go on, and their clients. */
-  readonly #woken = new Map<number, number>()
+  /** Accounts that are about to go on. */
+  readonly #woken = new Set<number>()
 
   constructor(options: ActionsOptions) {
     const { store, durablePath, now = Date.now, after = realAfter } = options
@@ -191,7 +193,8 @@ export class ActionManager {
 
   /** Whether a command of the client or of the account runs, or a process of one is still to end. */
   isBusy(pid: number, accountId: number): boolean {
-    return this.processes.of(pid, accountId).length > 0 || this.journal.runningRuns(pid, accountId).length > 0
+    const isOwn = (run: ActionRun) => run.pid === pid || run.accountId === accountId
+    return this.processes.of(pid, accountId).length > 0 || [...this.active.keys()].some(isOwn)
   }
 
   /** The client of a started account that could take a command now. */
@@ -204,17 +207,16 @@ export class ActionManager {
 
   /** The account may go on: first with what is queued, then with what its routine chooses. Never inside the caller. */
   wake(accountId: number, pid: number): void {
-    if (this.#woken.size === 0) setImmediate(() => this.#goOn())
-    this.#woken.set(accountId, pid)
+    if (this.#woken.has(accountId)) return
+    this.#woken.add(accountId)
+    inBackground('next command', this.#goOn(accountId, pid))
   }
 
-  #goOn(): void {
-    const woken = [...this.#woken]
-    this.#woken.clear()
-    for (const [accountId, pid] of woken) {
-      this.queue.drain(accountId, pid)
-      this.routine?.chain(accountId, pid)
-    }
+  async #goOn(accountId: number, pid: number): Promise<void> {
+    await ownTurn()
+    this.#woken.delete(accountId)
+    this.queue.drain(accountId, pid)
+    this.routine?.chain(accountId, pid)
   }
 
   botStatus(): BotStatus {
@@ -331,6 +333,15 @@ export class ActionManager {
 
   sessionRuns(): readonly ActionRun[] {
     return this.journal.sessionRuns()
+  }
+
+  /** Those of one account, of the last day and of its present bot session. */
+  runsOf(accountId: number): readonly ActionRun[] {
+    return this.journal.runsOf(accountId)
+  }
+
+  sessionRunsOf(accountId: number): readonly ActionRun[] {
+    return this.journal.runsOf(accountId).filter(run => this.journal.isOfSession(run))
   }
 
   pruneJournal(): void {

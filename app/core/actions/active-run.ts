@@ -24,6 +24,7 @@ export class ActiveRun {
     this.row = row
     this.lines = new OutputLines(row, reservation, manager.now)
     this.#deadlineMs = manager.options.deadlines?.[request.action] ?? deadlineFor(request)
+    manager.active.set(row, this)
   }
 
   get isRunning(): boolean {
@@ -63,12 +64,10 @@ export class ActiveRun {
 
 /** How long an action may take, in milliseconds. */
 export function deadlineFor({ action, arenaPolicy }: ActionRequest): number {
-  const battles = arenaPolicy?.battleLimit
-  const minutes =
-    battles === undefined
-      ? (actionRow(action).minutes ?? DEFAULT_MINUTES)
-      : battles === 0
-        ? MINUTES_WITHOUT_LIMIT
-        : Math.max(DEFAULT_MINUTES, MINUTES_PER_BATTLE * battles + 5)
+  const minutes = arenaPolicy ? minutesFor(arenaPolicy.battleLimit) : (actionRow(action).minutes ?? DEFAULT_MINUTES)
   return minutes * MINUTE_MS
+}
+
+function minutesFor(battles: number): number {
+  return battles === 0 ? MINUTES_WITHOUT_LIMIT : Math.max(DEFAULT_MINUTES, MINUTES_PER_BATTLE * battles + 5)
 }

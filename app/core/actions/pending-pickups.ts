@@ -32,7 +32,7 @@ export class PendingPickups {
     const snapshot = okSnapshot(client?.result ?? null)
     if (!client || snapshot?.state.Account?.AccountId !== accountId || manager.actionBuildBlock(snapshot)) return false
     const now = manager.now()
-    const runs = manager.sessionRuns()
+    const runs = manager.sessionRunsOf(accountId)
     const request = sharedPopupRequest(client, runs, now) ?? this.#battles.rewardsRequest(client, runs, now)
     return request ? this.#start(request) !== null : this.#visitGear(client, accountId)
   }

@@ -1,5 +1,4 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import { CLIENT_DISCONNECT_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
 import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { CLOCK_TOLERANCE_MS, instantOf } from '../../shared/time.ts'
@@ -86,13 +85,16 @@ export class PriorityReads {
 
   /** Asks for the first read after a stop that cut off a run of the account. */
   prioritizeRestartRead(client: ObservedClient, accountId: number): void {
-    const after = this.#restartReadAfter(accountId, okSnapshot(client.result))
-    if (after !== null) this.#begin(client, accountId, { after })
+    if (this.isRestartPending(accountId, okSnapshot(client.result)))
+      this.#begin(client, accountId, { after: this.#manager.accounts.of(accountId).cutOffAt })
   }
 
-  /** Whether the game was not read yet since a stop cut off a run of the account. */
+  /** Whether the game was not read yet since a run of the account was cut off. */
   isRestartPending(accountId: number, snapshot: SnapshotEnvelope | null): boolean {
-    return this.#restartReadAfter(accountId, snapshot) !== null
+    const { cutOffAt } = this.#manager.accounts.of(accountId)
+    const captured = snapshot ? instantOf(snapshot.captured_utc) : Number.NEGATIVE_INFINITY
+    // A clock that was set back since must not hold the account for that long.
+    return cutOffAt >= captured && cutOffAt > 0 && cutOffAt <= this.#manager.now() + CLOCK_TOLERANCE_MS
   }
 
   /** Takes a read that passed the identity gate. Tells once of each hold that it should have settled and did not. */
@@ -165,18 +167,6 @@ export class PriorityReads {
     requestHoldRead(client.pid)
   }
 
-  /** The last stop that cut off a run and that the snapshot does not show yet. */
-  #restartReadAfter(accountId: number, snapshot: SnapshotEnvelope | null): number | null {
-    const captured = snapshot ? instantOf(snapshot.captured_utc) : Number.NEGATIVE_INFINITY
-    // The clock may have been set back since; a time that is still to come would hold the account for that long.
-    const latest = this.#manager.now() + CLOCK_TOLERANCE_MS
-    const stops = this.#manager.runs
-      .filter(run => run.accountId === accountId && wasCutOff(run))
-      .map(run => instantOf(run.finishedAt))
-      .filter(stop => stop >= captured && stop <= latest)
-    return stops.length > 0 ? Math.max(...stops) : null
-  }
-
   #reportedHolds(client: ObservedClient, accountId: number): Set<string> {
     const { sessionId } = client
     const reported = this.#reported.get(client)
@@ -197,12 +187,6 @@ function completes(read: HoldRead, captured: number, state: SnapshotState): bool
   if (captured <= read.after) return false
   if (read.foreground && (state.ViewsError !== null || !state.Views?.length)) return false
   return captured >= read.liveArenaOpenUntil || liveArenaLobbyReady(state) || liveArenaForeground(state)
-}
-
-/** A stop or a lost game ended the run, not the engine. */
-function wasCutOff({ status, exitCode, stoppedByOperator, output }: ActionRun): boolean {
-  if (status !== 'uncertain' || exitCode !== null) return false
-  return stoppedByOperator === true || output.endsWith(CLIENT_DISCONNECT_OUTPUT_SUFFIX)
 }
 
 function nameOf({ action, targetKey, targetStageId, reason }: HoldRow): string {

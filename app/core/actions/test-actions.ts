@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
 import type { TestGameOptions } from '../../../simulator/test-game.ts'
 import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionRun } from '../../shared/action-runs.ts'
@@ -24,10 +24,16 @@ export const squads = {
 }
 
 /** An action manager over a simulated game, its real processes and files. Account n plays in client 7000 + n. */
-export async function startTestActions(game: TestGameOptions = {}, options: Partial<ActionsOptions> = {}) {
+export async function startTestActions(
+  game: TestGameOptions = {},
+  options: Partial<ActionsOptions> = {},
+  /** Lays files into the profile. */
+  prepare: (profile: string) => void = nothing,
+) {
   const observed = await observeTestGame({ champions: 10, ...game, scenario: { stepMs: 1, ...game.scenario } })
   const { store, exe, client } = observed
   const profile = mkdtempSync(join(tmpdir(), 'corva-actions-'))
+  prepare(profile)
   const settings = openSettingsStores(name => join(profile, name))
   /** Another core over the same files. */
   const open = (others: Partial<ActionsOptions> = {}) =>
@@ -71,6 +77,7 @@ export async function startTestActions(game: TestGameOptions = {}, options: Part
       const reads = clients.map(one => manager.pendingHoldRead(one))
       await observed.observe()
       for (const [index, one] of clients.entries()) {
+        await nextTurn()
         manager.observeClient(one)
         manager.finishHoldRead(one, reads[index] ?? null)
       }

@@ -103,13 +103,12 @@ export class UncertaintyHolds {
   #runsOf(accountId: number, snapshot: SnapshotEnvelope | null): Omit<AccountFacts, 'operations'> {
     const { journal, accounts, processes, operations } = this.#manager
     const { token, binding, expiredRuns } = accounts.of(accountId)
-    const isOwn = (run: ActionRun) => run.accountId === accountId
     const pid = binding?.pid ?? snapshot?.pid ?? 0
     return {
       accountId,
       snapshot,
-      runs: journal.list().filter(isOwn),
-      sessionRuns: [...expiredRuns.values(), ...journal.sessionRuns().filter(isOwn)],
+      runs: journal.runsOf(accountId),
+      sessionRuns: [...expiredRuns.values(), ...this.#manager.sessionRunsOf(accountId)],
       hasProcess: processes.of(pid, accountId).length > 0,
       arenaHistory: operations.arenaHistory(accountId),
       botSession: token,

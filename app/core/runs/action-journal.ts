@@ -49,6 +49,7 @@ export class ActionJournal {
   #nextExpiry = 0
   /** Ids of rows from before the last start of their account. */
   readonly #earlier: Set<string>
+  readonly #runsOf = new Map<number, readonly Readonly<ActionRun>[]>()
   #sessionRuns: readonly ActionRun[] | null = null
 
   constructor(options: ActionJournalOptions) {
@@ -138,6 +139,15 @@ export class ActionJournal {
     return answer(this.version)
   }
 
+  /** The same list for as long as none of the account's rows changes. */
+  runsOf(accountId: number): readonly Readonly<ActionRun>[] {
+    const known = this.#runsOf.get(accountId)
+    if (known) return known
+    const runs = this.runs.filter(run => run.accountId === accountId).map(run => this.#copyOf(run))
+    this.#runsOf.set(accountId, runs)
+    return runs
+  }
+
   /** What runs for an account or in a process. */
   runningRuns(pid: number | null, accountId: number | null): Readonly<ActionRun>[] {
     return this.#running(pid, accountId).map(run => this.#copyOf(run))
@@ -194,6 +204,7 @@ export class ActionJournal {
     // One that was taken out meanwhile never comes back.
     if (!this.#folder.change(run)) return
     this.#copies.delete(run)
+    this.#runsOf.delete(run.accountId)
     if (!isRunning(run)) {
       const expiry = expiryOf(run)
       this.#expiries.set(run, expiry)
@@ -207,6 +218,7 @@ export class ActionJournal {
     for (const run of runs) {
       this.runs.splice(this.runs.indexOf(run), 1)
       this.#copies.delete(run)
+      this.#runsOf.delete(run.accountId)
       this.#expiries.delete(run)
       this.#earlier.delete(run.id)
       this.#changes.delete(run)
