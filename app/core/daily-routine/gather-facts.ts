@@ -106,11 +106,16 @@ function runsOf(actions: ActionManager, { pid, sessionId, accountId }: AccountId
 }
 
 /** A history that can't be read keeps no opponent back. */
-function arenaHistory({ actions, settings }: DailyRoutineOptions, accountId: number): ClassicArenaHistoryRow[] {
-  const startedAt = instantOf(actions.activationStart(accountId))
+function arenaHistory(
+  { actions, settings }: DailyRoutineOptions,
+  accountId: number,
+): readonly ClassicArenaHistoryRow[] {
+  const startedAt = actions.activationStart(accountId)
   try {
     const battles = settings.classicArena.history(accountId)
-    return battles.slice(battles.findLastIndex(({ finishedAt }) => instantOf(finishedAt) < startedAt) + 1)
+    if (!startedAt) return battles
+    const isEarlier = ({ finishedAt }: ClassicArenaHistoryRow) => instantOf(finishedAt) < instantOf(startedAt)
+    return battles.slice(battles.findLastIndex(isEarlier) + 1)
   } catch {
     return []
   }
