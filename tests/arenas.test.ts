@@ -1,19 +1,11 @@
 import assert from 'node:assert/strict'
-import { after, before, suite, type TestContext, test } from 'node:test'
-import type { Browser } from 'playwright-core'
+import { suite, test } from 'node:test'
 import { classicArenaDefaults } from '../app/shared/settings/classic-arena.ts'
 import { until } from './support/corvane.ts'
-import { type Opening, openEditor } from './support/open-editor.ts'
-import { openBrowser } from './support/window-page.ts'
+import { editorsForTests } from './support/open-editor.ts'
+import { assertFocused } from './support/window-page.ts'
 
-let browser: Browser
-
-before(async () => {
-  browser = await openBrowser()
-})
-after(() => browser.close())
-
-const open = (t: TestContext, opening: Opening) => openEditor(t, browser, opening)
+const open = editorsForTests()
 
 const champions = {
   names: { 100: 'Arbiter', 200: 'Harima', 300: 'Ranger' },
@@ -56,9 +48,9 @@ suite('The arenas', { concurrency: 4 }, () => {
     await page.getByLabel('Add champion type ID').fill('206')
     await page.keyboard.press('Enter')
     await page.getByRole('button', { name: 'Remove Arbiter from the avoid list' }).press('Enter')
-    await page.getByRole('button', { name: 'Remove Harima from the avoid list' }).and(page.locator(':focus')).waitFor()
+    await assertFocused(page.getByRole('button', { name: 'Remove Harima from the avoid list' }))
     await page.keyboard.press('Escape')
-    await editor.getByRole('button', { name: 'Edit avoid list (1)' }).and(page.locator(':focus')).waitFor()
+    await assertFocused(editor.getByRole('button', { name: 'Edit avoid list (1)' }))
     await editor.getByText('All changes saved.').waitFor()
     assert.deepEqual((await core.ask('getClassicArenaSettings', 10_100))?.avoidChampionIds, [200])
   })
@@ -81,7 +73,7 @@ suite('The arenas', { concurrency: 4 }, () => {
     await review.click()
     await page.getByRole('row', { name: /^Battles per run .* 10 7$/ }).waitFor()
     await apply.click()
-    await opener.and(page.locator(':focus')).waitFor()
+    await assertFocused(opener)
     await editor.getByText('Classic Arena settings copied.').waitFor()
     assert.equal(await editor.getByRole('spinbutton', { name: 'Battle limit' }).inputValue(), '7')
   })
@@ -110,5 +102,17 @@ suite('The arenas', { concurrency: 4 }, () => {
     const saved = await core.ask('getTagArenaSettings', 10_100)
     assert.deepEqual(saved.advancedPresetIds, [101, 103, 104])
     assert.equal(saves().length, 1)
+  })
+
+  test('Live Arena: what was typed is saved when Escape closes the editor', async t => {
+    const { core, editor, page } = await open(t, { area: 'Live Arena', tab: 'Refills' })
+    const refills = editor.getByRole('spinbutton', { name: 'Maximum gem refills per shop reset' })
+    await refills.fill('9')
+    await editor.getByText('Enter a whole number from 0 to 8.').waitFor()
+    await refills.fill('08')
+    await page.keyboard.press('Escape')
+    await editor.waitFor({ state: 'detached' })
+    const stored = async () => (await core.ask('getLiveArenaSettings', 10_100)).maxGemRefillsPerReset
+    await until(async () => (await stored()) === 8, 'the save')
   })
 })

@@ -1,10 +1,9 @@
 import type { TestContext } from 'node:test'
-import type { Browser } from 'playwright-core'
 import type { RunOrderArea } from '../../app/shared/run-order.ts'
 import { DemoCore } from './demo-core.ts'
-import { openWindow } from './window-page.ts'
+import { windowsForTests } from './window-page.ts'
 
-export interface Opening {
+interface Opening {
   area: RunOrderArea
   /** The name of the sample account */
   account?: string
@@ -12,25 +11,20 @@ export interface Opening {
   answers?: DemoCore['answers']
 }
 
-/** The editor of an area in the window, beside a core in demo mode. */
-export async function openEditor(
-  t: TestContext,
-  browser: Browser,
-  { area, account = 'Aster', tab, answers = {} }: Opening,
-) {
-  const core = new DemoCore()
-  Object.assign(core.answers, answers)
-  const page = await openWindow(browser, core)
-  core.page = page
-  t.after(async () => {
-    await page.close()
-    core.stop()
-  })
-  page.setDefaultTimeout(5000)
-  await page.getByRole('tab', { name: account, exact: true }).click()
-  await page.getByRole('button', { name: area }).click()
-  const editor = page.locator('.area-editor')
-  if (tab) await editor.getByRole('tab', { name: tab }).click()
-  const saves = () => core.asked.filter(([method]) => method.startsWith('save')).map(([, , value]) => value)
-  return { core, page, editor, saves }
+/** Opens the editors of areas in the window, each beside a core in demo mode of its own. */
+export function editorsForTests() {
+  const openWindow = windowsForTests()
+  return async (t: TestContext, { area, account = 'Aster', tab, answers = {} }: Opening) => {
+    const core = new DemoCore()
+    t.after(() => core.stop())
+    Object.assign(core.answers, answers)
+    const { page, button } = await openWindow(t, core)
+    core.page = page
+    await page.getByRole('tab', { name: account, exact: true }).click()
+    await button(area).click()
+    const editor = page.locator('.area-editor')
+    if (tab) await editor.getByRole('tab', { name: tab }).click()
+    const saves = () => core.asked.filter(([method]) => method.startsWith('save')).map(([, , value]) => value)
+    return { core, page, button, editor, saves }
+  }
 }

@@ -40,7 +40,7 @@ export function ObservedInboxRefills({
       ) : items.length === 0 ? (
         <Note>{emptyText}</Note>
       ) : (
-        <ul className="refills">
+        <ul className="lines">
           {items.map(({ ItemId, Tokens, ExpiresUtc }) => (
             <li key={ItemId}>
               <b>{formatCount(Tokens)} tokens</b>

@@ -1,8 +1,114 @@
+import './live-arena.css'
+import type { ReactNode } from 'react'
+import { resource } from '../../../shared/resources.ts'
+import type { LiveArenaPolicy } from '../../../shared/settings/live-arena.ts'
+import { accountOf } from '../../../shared/snapshot/reading.ts'
+import type { AccountPolicyState } from '../../feeds/account-policy.ts'
+import { useLiveArenaPolicy } from '../../feeds/area-policies.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
-import { NotThereYet } from '../../pieces/not-there-yet.tsx'
+import { Actions, Button } from '../../pieces/button.tsx'
+import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
+import { AlertBanner, Loading, Note, StatusLine } from '../../pieces/message.tsx'
+import { Section } from '../../pieces/section.tsx'
+import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
+import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
+import { FightLog } from './fight-log.tsx'
+import { roleName, setupSummary } from './live-arena-words.ts'
+import { LiveRefills } from './live-refills.tsx'
+import { MatchAvailability } from './match-availability.tsx'
+import { ClientObservation } from './observation.tsx'
+
+export type LiveArenaPolicyEdits = AccountPolicyState<LiveArenaPolicy>
 
 export function LiveArenaEditor(props: EditorPanelProps) {
-  const settings = <NotThereYet what="The editor of Live Arena" />
-  return <FramedEditor {...props} area="Live Arena" tabs={[{ id: 'settings', label: 'Settings', content: settings }]} />
+  const { client, demo, go } = props
+  const account = accountOf(client.result)
+  const policy = useLiveArenaPolicy(client.identity?.accountId)
+  const inbox = readArenaInboxRefills(account?.ArenaInbox, resource.liveToken)
+  const withNotice = (content: ReactNode) => (
+    <>
+      <PolicyNotice client={client} policy={policy} />
+      {content}
+    </>
+  )
+  return (
+    <FramedEditor
+      {...props}
+      area="Live Arena"
+      keepPanelsMounted={false}
+      resourceStrip={
+        <>
+          <AreaResourceItem
+            iconSrc="./resources/LiveArenaToken.png"
+            label="Live Arena tokens"
+            value={account?.LiveTokens ?? null}
+          />
+          <ArenaInboxRefillTiles read={inbox} />
+        </>
+      }
+      tabs={[
+        {
+          id: 'settings',
+          label: 'Settings',
+          content: withNotice(
+            <>
+              <MatchAvailability client={client} />
+              <ClientObservation client={client} demo={demo} policy={policy.value} />
+            </>,
+          ),
+        },
+        {
+          id: 'team',
+          label: 'Team',
+          content: withNotice(
+            <Setup policy={policy.value} onOpen={() => go({ to: 'view', view: 'live-arena-setup' })} />,
+          ),
+        },
+        { id: 'refills', label: 'Refills', content: withNotice(<LiveRefills policy={policy} inbox={inbox} />) },
+        { id: 'history', label: 'History', content: <FightLog client={client} /> },
+      ]}
+    />
+  )
+}
+
+interface PolicyNoticeProps {
+  client: Client
+  policy: LiveArenaPolicyEdits
+  loading?: string
+}
+
+/** Why there is nothing to set, or why the last change was refused. */
+export function PolicyNotice({ client, policy, loading = 'Loading policy…' }: PolicyNoticeProps) {
+  const { value, error, reload } = policy
+  if (error !== null)
+    return (
+      <AlertBanner tone="error" action={<Button onClick={reload}>Reload policy</Button>}>
+        {error}
+      </AlertBanner>
+    )
+  if (value) return null
+  return client.identity ? <Loading>{loading}</Loading> : <StatusLine>Waiting for an account snapshot.</StatusLine>
+}
+
+interface SetupProps {
+  policy: LiveArenaPolicy | null
+  onOpen: () => void
+}
+
+function Setup({ policy, onOpen }: SetupProps) {
+  return (
+    <Section title="Champion Select Setup">
+      {policy && (
+        <>
+          <Note>{setupSummary(policy)}</Note>
+          <Note>Slots: {policy.slotRoles.map(role => roleName(policy, role)).join(' → ')}</Note>
+        </>
+      )}
+      <Actions>
+        <Button onClick={onOpen}>Open Champion Select Setup</Button>
+      </Actions>
+    </Section>
+  )
 }
