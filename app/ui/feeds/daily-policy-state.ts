@@ -16,7 +16,8 @@ export interface DailyPolicyState {
   disabled: boolean
   routine: RoutineStatus | null
   routineError: string | null
-  save: (patch: Partial<DailyPolicy>) => Promise<void>
+  /** Answers whether it was saved. */
+  save: (patch: Partial<DailyPolicy>) => Promise<boolean>
   reload: () => void
 }
 
@@ -46,7 +47,7 @@ export function useDailyPolicy(client: Client): DailyPolicyState {
     routine,
     routineError,
     async save(patch) {
-      if (settings && reasons.length === 0) await policy.update({ ...settings, ...patch })
+      return settings !== null && reasons.length === 0 && policy.update({ ...settings, ...patch })
     },
     reload() {
       policy.reload()

@@ -12,9 +12,6 @@ interface PortraitProps {
   isBanned?: boolean
 }
 
-/** How many heads stand in look/heads.css */
-const HEADS = 44
-
 /**
  * A champion in the frame of its rank, as large as `--portrait`. Without the game’s picture a drawn head stands there,
  * always the same one. It says nothing to a screen reader: the name stands beside it.
@@ -22,7 +19,14 @@ const HEADS = 44
 export function Portrait({ typeId, grade, src, title, isBanned }: PortraitProps) {
   return (
     <span className="portrait" data-grade={grade} data-banned={isBanned || undefined} title={title} aria-hidden="true">
-      {src ? <img src={src} alt="" /> : <i data-head={Math.floor(championFamilyBase(typeId) / 10) % HEADS} />}
+      {src ? <img src={src} alt="" /> : <i data-head={headOf(typeId)} />}
     </span>
   )
+}
+
+/** How many heads stand in look/heads.css */
+const HEADS = 44
+
+export function headOf(typeId: number): number {
+  return Math.floor(championFamilyBase(typeId) / 10) % HEADS
 }

@@ -1,11 +1,14 @@
 import './select.css'
 import type { ComponentProps } from 'react'
 import { useFieldProps } from './field.tsx'
+import { headOf } from './portrait.tsx'
 
 export interface Option<Value> {
   value: Value
   label: string
   disabled?: boolean
+  /** Whose portrait stands beside the label */
+  champion?: { typeId: number; grade: number | null }
 }
 
 interface SelectProps<Value> extends Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'children'> {
@@ -45,9 +48,15 @@ export function Select<Value extends string | number | null>(props: SelectProps<
   )
 }
 
-function optionElement({ value, label, disabled }: Option<string | number | null>) {
+function optionElement({ value, label, disabled, champion }: Option<string | number | null>) {
   return (
-    <option key={String(value)} value={String(value)} disabled={disabled}>
+    <option
+      key={String(value)}
+      value={String(value)}
+      disabled={disabled}
+      data-head={champion && headOf(champion.typeId)}
+      data-grade={champion?.grade}
+    >
       {label}
     </option>
   )

@@ -1,7 +1,6 @@
-import { useState } from 'react'
-import { messageOf } from '../../../shared/message-of.ts'
 import type { DemonLordHold } from '../../../shared/settings/demon-lord.ts'
 import { AccountPolls, useAccountPoll } from '../../feeds/account-polls.ts'
+import { useCommand } from '../../feeds/command.ts'
 import { useTimed } from '../../feeds/window-clock.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Button } from '../../pieces/button.tsx'
@@ -33,31 +32,22 @@ interface LowDamageHoldProps {
 
 /** Explains why no more keys are spent, and lets the operator go on. */
 export function LowDamageHold({ client, demo, error, hold }: LowDamageHoldProps) {
-  const [busy, setBusy] = useState(false)
-  const [refusal, setRefusal] = useState<string | null>(null)
+  const { busy, refusal, send } = useCommand()
   const gate = useTimed(now => demonLordReviewGate(client, demo, now))
   if (error !== null) return <AlertBanner tone="error">Damage hold check unavailable: {error}</AlertBanner>
   if (!hold) return null
 
-  async function acknowledge({ difficulty }: DemonLordHold) {
-    const { identity } = client
-    if (!identity) return
-    setBusy(true)
-    setRefusal(null)
-    try {
-      holds.push(identity, await window.api.reviewDemonLordHold(identity, difficulty))
-    } catch (failure) {
-      setRefusal(messageOf(failure))
-    }
-    setBusy(false)
-  }
-
+  const { identity } = client
+  const acknowledge = () =>
+    send(async () => {
+      if (identity) holds.push(identity, await window.api.reviewDemonLordHold(identity, hold.difficulty))
+    })
   const { difficulty, damage, target } = hold
   return (
     <AlertBanner
       tone="error"
       action={
-        <Button kind="main" busy={busy} disabled={gate !== null} onClick={() => acknowledge(hold)}>
+        <Button kind="main" busy={busy} disabled={gate !== null} onClick={acknowledge}>
           {busy ? 'Acknowledging…' : 'Acknowledge low damage & resume Demon Lord'}
         </Button>
       }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Badge } from '../badge.tsx'
+import { ChampionOrder } from '../champion-order.tsx'
 import { Segmented } from '../choice.tsx'
 import { DataTable } from '../data-table.tsx'
 import { PickList, PickRow } from '../pick-list.tsx'
@@ -14,6 +15,7 @@ export function Lists() {
       <SavedOrder />
       <Fights />
       <Champions />
+      <Bosses />
     </div>
   )
 }
@@ -112,6 +114,33 @@ function Champions() {
             </PickRow>
           )}
         </PickList>
+      </Section>
+    </div>
+  )
+}
+
+const BOSSES: Record<number, { name: string; grade: number; note: string; off?: boolean }> = {
+  22600: { name: 'Sorath', grade: 5, note: 'Hard · floor 90 · Current target' },
+  22590: { name: 'Rathalos', grade: 6, note: 'Hard · floor 80' },
+  22500: { name: 'Miscreated Monster', grade: 4, note: 'Outside this rotation', off: true },
+}
+const bossOf = (typeId: number) => BOSSES[typeId] ?? { name: '', grade: 1, note: '' }
+
+function Bosses() {
+  const [order, setOrder] = useState(Object.keys(BOSSES).map(Number).reverse())
+  return (
+    <div className="pane-body">
+      <Section title="Champions in order">
+        <ChampionOrder
+          label="Champions in order"
+          order={order}
+          writable
+          nameOf={typeId => bossOf(typeId).name}
+          gradeOf={typeId => bossOf(typeId).grade}
+          noteOf={bossOf}
+          removeLabel={name => `Remove ${name}`}
+          onChange={setOrder}
+        />
       </Section>
     </div>
   )

@@ -70,7 +70,7 @@ export function Sheet() {
       <Specimens
         title="Lists"
         note="grab a grip, or focus it and press Space"
-        pieces="ReorderableList, DataTable, PickList, PickRow"
+        pieces="ReorderableList, DataTable, PickList, PickRow, ChampionOrder, Portrait, RemoveButton"
       >
         <Lists />
       </Specimens>

@@ -1,0 +1,131 @@
+import './campaign-slots.css'
+import { memo, type ReactNode, useDeferredValue, useMemo, useState } from 'react'
+import type { AccountIdentity } from '../../../shared/observation.ts'
+import type { CampaignTeam } from '../../../shared/settings/campaign-team.ts'
+import type { RosterHeroObservation } from '../../../shared/snapshot/roster.ts'
+import { useAnswer } from '../../feeds/answer.ts'
+import { Actions, Button } from '../../pieces/button.tsx'
+import { AlertBanner, EmptyFamilyNote, Loading } from '../../pieces/message.tsx'
+import { Portrait } from '../../pieces/portrait.tsx'
+import { Select } from '../../pieces/select.tsx'
+import { useChampions } from '../champions.ts'
+
+interface CampaignSlotsProps {
+  identity: AccountIdentity
+  saved: CampaignTeam | null
+  isOpen: boolean
+  busy: boolean
+  onSave: (slots: CampaignTeam) => void
+  onCancel: () => void
+  /** One more control */
+  children: ReactNode
+}
+
+/** Four champions on their road. */
+export function CampaignSlots(props: CampaignSlotsProps) {
+  const { identity, saved, isOpen, busy, onSave, onCancel, children } = props
+  const [slots, setSlots] = useState<CampaignTeam>(saved ?? [0, 0, 0, 0])
+  const [readings, setReadings] = useState(0)
+  const roster = useAnswer({ about: 'roster', again: readings, ask: () => window.api.getRoster(identity) })
+  const champions = useChampions()
+  const heroes = roster.answer?.Heroes
+  const find = (id: number) => heroes?.find(hero => hero.Id === id)
+  // A roster can have thousands of champions: their lists are filled a moment later, and hold nothing up.
+  const offered = useDeferredValue(slots)
+  const offeredHeroes = useDeferredValue(heroes, [])
+  const canSave = new Set(slots).size === slots.length && slots.every(id => isEligible(find(id)))
+
+  return (
+    <fieldset className="group" aria-label="Campaign team slots" disabled={!isOpen}>
+      {roster.error !== null && <AlertBanner tone="error">{roster.error}</AlertBanner>}
+      {!heroes && roster.error === null && <Loading>Reading the account’s champions…</Loading>}
+      {heroes?.length === 0 && <EmptyFamilyNote>This account has no observed champions.</EmptyFamilyNote>}
+      {heroes && (
+        <ol className="march">
+          {slots.map((id, index) => {
+            const typeId = find(id)?.TypeId
+            const slot = index + 1
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place
+              <li key={index}>
+                {typeId === undefined ? (
+                  <span className="empty-slot" aria-hidden="true" />
+                ) : (
+                  <Portrait typeId={typeId} grade={champions.gradeOf(typeId)} />
+                )}
+                <span aria-hidden="true">Slot {slot}</span>
+                <SlotSelect
+                  slot={slot}
+                  id={id}
+                  isMissing={id !== 0 && typeId === undefined}
+                  heroes={offeredHeroes}
+                  taken={offered}
+                  champions={champions}
+                  setSlots={setSlots}
+                />
+              </li>
+            )
+          })}
+        </ol>
+      )}
+      <Actions>
+        <Button kind="main" busy={busy} disabled={!canSave} onClick={() => onSave(slots)}>
+          Save Campaign team
+        </Button>
+        <Button onClick={onCancel}>Cancel team edit</Button>
+        <Button onClick={() => setReadings(readings + 1)}>Refresh roster</Button>
+        {children}
+      </Actions>
+    </fieldset>
+  )
+}
+
+type Hero = Pick<RosterHeroObservation, 'Id' | 'TypeId' | 'Grade' | 'Level' | 'InStorage' | 'InBathhouse'>
+
+function isEligible(hero: Hero | undefined): boolean {
+  return hero !== undefined && !hero.InStorage && !hero.InBathhouse
+}
+
+interface SlotSelectProps {
+  /** From 1 */
+  slot: number
+  /** Who stands in it; 0 is nobody. */
+  id: number
+  /** He has left the account. */
+  isMissing: boolean
+  heroes: Hero[] | undefined
+  taken: CampaignTeam
+  champions: ReturnType<typeof useChampions>
+  setSlots: (change: (slots: CampaignTeam) => CampaignTeam) => void
+}
+
+const SlotSelect = memo(function SlotSelect(props: SlotSelectProps) {
+  const { slot, id, isMissing, heroes = [], taken, champions, setSlots } = props
+  const options = useMemo(() => {
+    const others = taken.toSpliced(slot - 1, 1)
+    return heroes.map(hero => ({
+      value: hero.Id,
+      label: heroLabel(hero, champions.nameOf(hero.TypeId)),
+      champion: { typeId: hero.TypeId, grade: champions.gradeOf(hero.TypeId) },
+      disabled: !isEligible(hero) || others.includes(hero.Id),
+    }))
+  }, [slot, heroes, taken, champions])
+  return (
+    <Select
+      className="tall"
+      aria-label={`Campaign slot ${slot}`}
+      value={id}
+      options={[
+        { value: 0, label: 'Choose an owned champion' },
+        ...(isMissing ? [{ value: id, label: `Missing champion ${id}`, disabled: true }] : []),
+        ...options,
+      ]}
+      onChange={chosen => setSlots(slots => slots.with(slot - 1, chosen))}
+    />
+  )
+})
+
+function heroLabel({ Id, Grade, Level, InStorage, InBathhouse }: Hero, name: string): string {
+  const reason = InStorage ? ' · Vault (ineligible)' : InBathhouse ? ' · Training (ineligible)' : ''
+  return `${name} · ${Grade} stars Lv ${Level} · instance ${Id}${reason}`
+}

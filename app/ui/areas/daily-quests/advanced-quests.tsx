@@ -1,0 +1,61 @@
+import type { DailyPolicyState } from '../../feeds/daily-policy-state.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
+import { Button } from '../../pieces/button.tsx'
+import { Field } from '../../pieces/field.tsx'
+import { AlertBanner, Note } from '../../pieces/message.tsx'
+import { Section } from '../../pieces/section.tsx'
+import { Switch } from '../../pieces/switch.tsx'
+import { GlyphSettings } from './glyph-settings.tsx'
+
+interface AdvancedQuestsProps {
+  client: Client
+  policy: DailyPolicyState
+  isShown: boolean
+}
+
+/** What the account may spend on advanced quests. */
+export function AdvancedQuests({ client, policy, isShown }: AdvancedQuestsProps) {
+  const { settings, busy, error, reasons, gateReasons, save, reload } = policy
+  const disabled = reasons.length > 0 || !settings
+  return (
+    <>
+      {error !== null && (
+        <AlertBanner
+          tone="error"
+          action={
+            <Button busy={busy} disabled={gateReasons.length > 0} onClick={reload}>
+              Reload settings
+            </Button>
+          }
+        >
+          Daily quests settings: {error}
+        </AlertBanner>
+      )}
+      <Section title="Advanced quest automation" aside={<small>saved per account</small>}>
+        {error === null && reasons.length > 0 && <Note>{reasons.join('. ')}.</Note>}
+        <Note>The normal artifact enhancement roll uses an accessory when the Advanced accessory quest is open.</Note>
+        <Field
+          label="Ascend one gear piece"
+          note="Ascends one +16 piece from zero to one ascension star when the quest is open."
+        >
+          <Switch
+            checked={settings?.gearAscensionEnabled ?? false}
+            busy={busy}
+            disabled={disabled}
+            onChange={gearAscensionEnabled => save({ gearAscensionEnabled })}
+          />
+        </Field>
+        <Field label="Use 3 Glyphs">
+          <Switch
+            checked={settings?.glyphEnabled ?? false}
+            busy={busy}
+            disabled={disabled}
+            onChange={glyphEnabled => save({ glyphEnabled })}
+          />
+        </Field>
+      </Section>
+      <GlyphSettings client={client} policy={policy} disabled={disabled} isShown={isShown} />
+      <Note>Mastery quest is manual.</Note>
+    </>
+  )
+}
