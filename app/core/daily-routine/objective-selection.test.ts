@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
+import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
 import { evaluateRoutine } from './objective-selection.ts'
@@ -136,8 +137,11 @@ test('an account does not stay where nothing is to be done', () => {
   assert.equal(select(told).action, 'live-arena-match')
   // Rewards are collected in the Bastion.
   assert.equal(select({ ...told, screenSince: NOON - 60_000 }).action, 'return-bastion')
-  // And so is whatever is ready only there.
-  const { cause } = select({ ...told, previewLiveArena: () => open })
+  // And so is whatever is ready only there, but for what would lead back here.
+  assert.equal(select({ ...told, previewLiveArena: () => open }).action, 'live-arena-match')
+  const stages = [{ regionId: 206, difficultyId: 9 as const, stageNumber: 1 }]
+  const dungeons = { ...dungeonReplayDefaults, enabled: true, stages }
+  const { cause } = select({ ...told, policies: { ...told.policies, dungeons } })
   assert.equal(cause, 'leave the Live Arena lobby for the next activity')
   const waits = select({ ...told, screenSince: 0, isDeferred: row => row.action === 'return-bastion' })
   assert.equal(waits.action, 'live-arena-match')

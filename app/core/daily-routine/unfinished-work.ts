@@ -18,10 +18,8 @@ const nextParts: { [A in ActionName]?: Evidence } = {
   'grim-forest-daily': forestGoesOn,
   'cursed-city-daily': last => last.status === 'succeeded' && cityStep(last).hasAdvanced,
   'glyph-apply': last => last.status === 'succeeded' && glyphWasUsed(last),
-  'live-arena-match': (last, _, { liveArenaAction }) =>
-    last.status === 'succeeded' &&
-    last.targetKey?.startsWith('collect-reward:') === true &&
-    liveArenaAction?.step === 'close-chest',
+  // Another step was taken since.
+  'live-arena-match': (last, _, { targetKey }) => last.status === 'succeeded' && last.targetKey !== targetKey,
 }
 
 /** Runs that only came at a bad moment. */

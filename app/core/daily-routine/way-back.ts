@@ -34,10 +34,11 @@ export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection
   if (!place) return null
   if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
   if (liveArenaChestOverlayVisible(state) || !isIdle(state)) return null
+  const isElsewhere = ({ state, action }: RoutineRow) => state === 'ready' && !place.actions.includes(action)
   const isUseful =
     now - screenSince >= IDLE_MS ||
     backgroundAwaitingPickup(account.DoomTower.Background) ||
-    evaluate(asIfAtBastion(facts)).some(row => row.state === 'ready')
+    evaluate(asIfAtBastion(facts)).some(isElsewhere)
   const selection = isUseful ? leave(place, facts) : null
   // Until its next try, what keeps the areas back says more.
   return selection?.state === 'ready' ? selection : null
