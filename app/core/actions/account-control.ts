@@ -12,12 +12,13 @@ import {
 } from '../../shared/operator-stops.ts'
 import type { BotStatus } from '../../shared/requests.ts'
 import { fits, integerIn, record, textOf } from '../../shared/shape.ts'
-import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import { instantOf } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import { authorizeDailyPolicyRequest, validateDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { cutOff } from '../runs/action-journal.ts'
+import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { ActionManager } from './actions.ts'
 import type { HoldReset } from './activation.ts'
 import type { GearVisit } from './gear-visits.ts'
@@ -46,6 +47,8 @@ interface AccountControl {
   cutOffAt: number
   /** Runs that the journal has forgotten, but that still withhold their action. */
   expiredRuns: Map<ActionName, ActionRun>
+  /** What the last look at the account's open operations found, and on what that rests. */
+  lastLook: { basis: unknown[]; holds: HoldRow[] } | null
 }
 
 const positiveId = integerIn(1)
@@ -102,20 +105,6 @@ export class AccountControls {
     if (active) this.#start(identity)
     else this.#stopFrom(identity)
     return this.accountStatus(identity)
-  }
-
-  /** The clients for which work may be chosen now: one that must wait keeps no other from its turn. */
-  automaticClients(): ObservedClient[] {
-    const { store, reads, activation, channels } = this.#manager
-    return [...store.clients.values()].filter(client => {
-      const { pid, sessionId, phase, result } = client
-      const snapshot = okSnapshot(result)
-      const accountId = snapshot?.state.Account?.AccountId
-      if (phase !== 'attached' || !snapshot || !accountId) return false
-      if (!this.isEnabled(accountId, pid, sessionId) || this.mode(accountId)) return false
-      const mustBeRead = reads.pending(client, accountId) || reads.isRestartPending(accountId, snapshot)
-      return !mustBeRead && !activation.buildBlock(snapshot) && !channels.of(pid, sessionId)
-    })
   }
 
   /** Ends everything that runs. Throws when that could not be written down, but ends it all the same. */
@@ -284,6 +273,7 @@ export class AccountControls {
       holdResets: new Set(),
       gearVisit: null,
       expiredRuns: new Map(),
+      lastLook: null,
     }
     this.#accounts.set(accountId, control)
     return control

@@ -3,10 +3,11 @@ import type { ActionName } from '../../shared/actions.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity, ClientEvent } from '../../shared/observation.ts'
 import type { BotStatus } from '../../shared/requests.ts'
-import { isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { accountOf, isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { type After, after as realAfter } from '../engine/after.ts'
 import { inBackground } from '../engine/in-background.ts'
+import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { ownTurn } from '../observation/turns.ts'
@@ -38,7 +39,7 @@ export interface ActionsOptions {
   settings: Pick<SettingsStores, 'dailyPolicy' | 'campaignTeam' | 'classicArena' | 'ironTwins' | 'gearSell'>
   squads: ActionSquads
   /** Null in demo mode. */
-  liveArena: LiveArenaHolds | null
+  liveArena: Pick<LiveArenaRuntime, 'resetHolds' | 'clearAccountHolds'> | null
   /** Reads a client at once. Null where no read is ever waited for. */
   requestHoldRead: ((pid: number) => void) | null
   /** False runs every action in a process of its own. */
@@ -63,11 +64,6 @@ export interface RoutineHooks {
 
 /** A start that waits in its account's line. */
 export type QueuedStart = QueueReceipt & Pick<ActionRun, 'action' | 'accountId'>
-
-interface LiveArenaHolds {
-  resetHolds(snapshot: SnapshotEnvelope, options: { force: boolean }): boolean
-  clearAccountHolds(accountId: number, now: number): unknown
-}
 
 /** Everything that changes a game. */
 export function openActions(options: ActionsOptions & Pick<ActionRequestServices, 'shell'>) {
@@ -133,7 +129,8 @@ export class ActionManager {
       file: durablePath('desktop-actions.json'),
       dir: durablePath('desktop-actions'),
       clock: now,
-      onExpire: run => this.holds.retain(run),
+      // While the journal is being opened, all that it holds is of earlier sessions.
+      onExpire: run => this.journal && this.holds.retain(run),
       onArchiveError: error =>
         store.write({ kind: 'action-journal-error', message: `ACTION_JOURNAL_ARCHIVE_FAILED: ${messageOf(error)}` }),
     })
@@ -197,12 +194,24 @@ export class ActionManager {
     return this.processes.of(pid, accountId).length > 0 || [...this.active.keys()].some(isOwn)
   }
 
-  /** The client of a started account that could take a command now. */
+  /** The client of a started account, when a command could be sent to it now. */
   freeClient(accountId: number, pid: number): ObservedClient | null {
     const client = this.store.clients.get(pid)
-    if (!client || !this.accountEnabled(accountId, pid) || this.accountMode(accountId)) return null
-    if (this.pendingHoldRead(client, accountId) || this.hosts.awaitsReplacement(client)) return null
-    return this.channelBlock(pid, client.sessionId) || this.isBusy(pid, accountId) ? null : client
+    const snapshot = okSnapshot(client?.result ?? null)
+    if (client?.phase !== 'attached' || snapshot?.state.Account?.AccountId !== accountId) return null
+    const isAllowed = this.accountEnabled(accountId, pid) && !this.accountMode(accountId) && !this.options.demo
+    if (!isAllowed || this.isBusy(pid, accountId)) return null
+    const isBlocked = this.hosts.awaitsReplacement(client) || this.channelBlock(pid, client.sessionId)
+    const mustBeRead = this.pendingHoldRead(client, accountId) || this.reads.isRestartPending(accountId, snapshot)
+    return isBlocked || mustBeRead || this.actionBuildBlock(snapshot) ? null : client
+  }
+
+  /** The clients for which work may be chosen now. One that must wait keeps no other from its turn. */
+  automaticClients(): ObservedClient[] {
+    return [...this.store.clients.values()].filter(({ pid, result }) => {
+      const account = accountOf(result)
+      return account !== null && this.freeClient(account.AccountId, pid) !== null
+    })
   }
 
   /** The account may go on: first with what is queued, then with what its routine chooses. Never inside the caller. */
@@ -265,17 +274,8 @@ export class ActionManager {
     this.accounts.retireClient(pid, successor)
   }
 
-  /** The clients for which work may be chosen now. */
-  automaticClients(): ObservedClient[] {
-    return this.accounts.automaticClients()
-  }
-
   stop(): void {
     this.accounts.stop()
-  }
-
-  prepareActivation(client: ObservedClient, accountId: number): void {
-    this.activation.prepare(client, accountId)
   }
 
   actionBuildBlock(snapshot: SnapshotEnvelope): string | null {
@@ -292,10 +292,6 @@ export class ActionManager {
 
   stopHost(pid: number): void {
     this.hosts.stop(pid)
-  }
-
-  stopAllHosts(): void {
-    this.hosts.stopAll()
   }
 
   /** Processes that are still to end, of the client and of the account. */

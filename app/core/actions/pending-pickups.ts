@@ -29,8 +29,7 @@ export class PendingPickups {
   collect(accountId: number, pid: number): boolean {
     const manager = this.#manager
     const client = manager.freeClient(accountId, pid)
-    const snapshot = okSnapshot(client?.result ?? null)
-    if (!client || snapshot?.state.Account?.AccountId !== accountId || manager.actionBuildBlock(snapshot)) return false
+    if (!client) return false
     const now = manager.now()
     const runs = manager.sessionRunsOf(accountId)
     const request = sharedPopupRequest(client, runs, now) ?? this.#battles.rewardsRequest(client, runs, now)

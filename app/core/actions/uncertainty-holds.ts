@@ -51,7 +51,7 @@ export class UncertaintyHolds {
 
   /** Looks at all that is open for the account, settles what the sample decides, and tells what is still withheld. */
   rows(accountId: number, snapshot = this.#newestSnapshot(accountId)): HoldRow[] {
-    const { reads, operations } = this.#manager
+    const { reads, operations, journal, accounts } = this.#manager
     if (reads.isRestartPending(accountId, snapshot))
       return [holdOnAll(accountId, 'restart', 'Waiting for the first game observation after Stop.')]
     let open: readonly OperationRecord[]
@@ -60,18 +60,25 @@ export class UncertaintyHolds {
     } catch (error) {
       return [holdOnAll(accountId, 'operations', messageOf(error))]
     }
-    const { holds, patches } = reconcileAccount({ ...this.#runsOf(accountId, snapshot), operations: open })
-    const failures = new Map<string, string>()
-    for (const { operationId, patch } of patches)
-      try {
-        operations.store.settle(accountId, operationId, patch)
-      } catch (error) {
-        failures.set(operationId, operations.failure(snapshot?.pid ?? 0, error))
-      }
-    return holds.map(hold => {
-      const reason = failures.get(hold.id)
-      return reason ? { ...hold, verdict: 'unknown', reason } : hold
+    const control = accounts.of(accountId)
+    const hasProcess = this.#manager.ownedChildren(control.binding?.pid ?? 0, accountId).length > 0
+    // Several parts ask after each sample, and the answer rests on these alone.
+    const basis = [snapshot, open, journal.runsOf(accountId), hasProcess]
+    const known = control.lastLook
+    if (known && basis.every((part, index) => part === known.basis[index])) return known.holds
+    const holds = this.#look({
+      accountId,
+      operations: open,
+      snapshot,
+      runs: journal.runsOf(accountId),
+      sessionRuns: [...control.expiredRuns.values(), ...this.#manager.sessionRunsOf(accountId)],
+      hasProcess,
+      arenaHistory: operations.arenaHistory(accountId),
+      botSession: control.token,
+      now: this.#manager.time(),
     })
+    control.lastLook = { basis, holds }
+    return holds
   }
 
   /** The run may have changed the game: nothing that aims at the same is sent until that is settled. */
@@ -100,20 +107,21 @@ export class UncertaintyHolds {
     accounts.of(run.accountId).expiredRuns.set(run.action, run)
   }
 
-  #runsOf(accountId: number, snapshot: SnapshotEnvelope | null): Omit<AccountFacts, 'operations'> {
-    const { journal, accounts, processes, operations } = this.#manager
-    const { token, binding, expiredRuns } = accounts.of(accountId)
-    const pid = binding?.pid ?? snapshot?.pid ?? 0
-    return {
-      accountId,
-      snapshot,
-      runs: journal.runsOf(accountId),
-      sessionRuns: [...expiredRuns.values(), ...this.#manager.sessionRunsOf(accountId)],
-      hasProcess: processes.of(pid, accountId).length > 0,
-      arenaHistory: operations.arenaHistory(accountId),
-      botSession: token,
-      now: this.#manager.time(),
-    }
+  #look(facts: AccountFacts): HoldRow[] {
+    const { accountId, snapshot } = facts
+    const { operations } = this.#manager
+    const { holds, patches } = reconcileAccount(facts)
+    const failures = new Map<string, string>()
+    for (const { operationId, patch } of patches)
+      try {
+        operations.store.settle(accountId, operationId, patch)
+      } catch (error) {
+        failures.set(operationId, operations.failure(snapshot?.pid ?? 0, error))
+      }
+    return holds.map(hold => {
+      const reason = failures.get(hold.id)
+      return reason ? { ...hold, verdict: 'unknown', reason } : hold
+    })
   }
 
   /** Of all clients that show the account. */

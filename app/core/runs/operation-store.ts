@@ -14,6 +14,8 @@ const MAX_OPERATIONS = 512
 
 type Operations = readonly OperationRecord[]
 
+const NONE: Operations = []
+
 /**
  * What was asked of each account's game, and what of it is settled. A damaged file keeps its bytes and holds its
  * account, and no other, until the operator repairs or removes it.
@@ -32,7 +34,7 @@ export class OperationStore {
   read(accountId: number): Operations {
     const file = this.#files.of(accountId)
     try {
-      return file.read() ?? []
+      return file.read() ?? NONE
     } catch (error) {
       throw new Error(heldText(accountId, error), { cause: error })
     }
