@@ -7,6 +7,9 @@ import type { PauseRelease } from './pause-and-resume.ts'
 import type { AccountSample } from './routine-facts.ts'
 import type { Cooldown } from './task-cooldowns.ts'
 
+/** Longer than any task is left alone. */
+const FORGOTTEN_MS = 2 * 3_600_000
+
 /** What the routine started last by itself. */
 export interface LastDispatch {
   action: ActionName
@@ -36,6 +39,12 @@ export class AccountMemory {
   /** The battle that the game fights by itself, and since when it is known. */
   #battle: string | null = null
   battleSince = 0
+
+  /** Leaves a task alone for a while. Those that were not tried for long are forgotten. */
+  coolDown(key: string, cooldown: Cooldown): void {
+    for (const [name, { at }] of this.cooldowns) if (cooldown.at - at > FORGOTTEN_MS) this.cooldowns.delete(name)
+    this.cooldowns.set(key, cooldown)
+  }
 
   noteScreens({ state }: SnapshotEnvelope, now: number): void {
     const screens = activeViews(state)?.map(view => `${view.Key}:${view.ContextClass}`) ?? []

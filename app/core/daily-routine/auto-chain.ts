@@ -107,7 +107,7 @@ function isTaken({ routine, memory, identity, client, snapshot }: Look): boolean
 /** What the last run changed must be known before the next one is chosen. */
 function isNewEnough({ routine, identity, client, snapshot }: Look): boolean {
   const now = routine.now()
-  const last = routine.options.actions.sessionRuns().findLast(run => run.accountId === identity.accountId)
+  const last = routine.options.actions.sessionRunsOf(identity.accountId).at(-1)
   const isFresh = isFreshTime(client.sampledAt, now) && isFreshTime(snapshot.captured_utc, now)
   return isFresh && (!last || isCapturedAfter(snapshot, last))
 }
@@ -115,8 +115,8 @@ function isNewEnough({ routine, identity, client, snapshot }: Look): boolean {
 function leaveDialogs(look: Look, contexts: string[]): Wait {
   const { routine, memory, identity, snapshot } = look
   const now = routine.now()
-  const runs = routine.options.actions.sessionRuns()
-  const { sessionId } = identity
+  const { sessionId, accountId } = identity
+  const runs = routine.options.actions.sessionRunsOf(accountId)
   const decision = decideDialog({ contexts, sessionId, state: snapshot.state, record: memory.dialog, runs })
   const { record, tryAt, isNew, fruitless } = decision
   memory.dialog = record
@@ -161,14 +161,14 @@ function start(look: Look, task: RoutineSelection, facts: RoutineFacts): Wait {
   const cooldown = coolDown(task, facts, memory)
   try {
     dispatchTask(routine.options, identity, task, facts)
-    memory.cooldowns.set(key, cooldown)
+    memory.coolDown(key, cooldown)
     memory.lastDispatch = { action, key, at: now, before: { account, quests } }
     return null
   } catch (error) {
     const message = messageOf(error)
     warn(look, action, `Routine auto-chain did not start ${action}: ${message}`)
     // Others get their turn before it is tried again.
-    if (!notYet.test(message)) memory.cooldowns.set(key, cooldown)
+    if (!notYet.test(message)) memory.coolDown(key, cooldown)
     return REFUSED_MS
   }
 }

@@ -96,10 +96,9 @@ function askCity(routine: DailyRoutineCoordinator, question: CursedCityQuestion)
 }
 
 function runsOf(actions: ActionManager, { pid, sessionId, accountId }: AccountIdentity): AccountRuns {
-  const isOwn = (run: ActionRun) => run.accountId === accountId
-  const session = actions.sessionRuns().filter(isOwn)
+  const session = actions.sessionRunsOf(accountId)
   return {
-    all: actions.runs.filter(isOwn),
+    all: actions.runsOf(accountId),
     session,
     client: session.filter(run => run.pid === pid && run.sessionId === sessionId),
   }

@@ -1,5 +1,5 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
-import { RUN_ORDER_AREA_ACTIONS } from '../../shared/run-order.ts'
+import { RUN_ORDER_AREA_ACTIONS, type RunOrderArea } from '../../shared/run-order.ts'
 import { isValidated } from '../../shared/snapshot/reading.ts'
 import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
 import { holdsScreen } from './area-screens.ts'
@@ -99,10 +99,7 @@ function selectRoutineObjective(rows: RoutineRow[], facts: RoutineFacts): Routin
 }
 
 function rankRows(rows: RoutineRow[], facts: RoutineFacts): RoutineRow[] {
-  const { order } = facts.policies.runOrder
-  const continuing = continuingArea(facts)
-  const areas = continuing ? [continuing, ...order.filter(area => area !== continuing)] : order
-  const actions = areas.flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
+  const actions = areaOrder(facts).flatMap(area => RUN_ORDER_AREA_ACTIONS[area])
   const isBeforeCrypts = comesBeforeCrypts(facts)
   const rankOf = ({ action, marketStockCheck }: RoutineRow) => {
     if (holdsScreen(action, facts.state)) return -1
@@ -111,4 +108,14 @@ function rankRows(rows: RoutineRow[], facts: RoutineFacts): RoutineRow[] {
     return marketStockCheck ? actions.indexOf('campaign-daily') + 0.5 : rank
   }
   return rows.toSorted((one, other) => rankOf(one) - rankOf(other))
+}
+
+/** The Run order, but that work which was begun goes on first. */
+function areaOrder(facts: RoutineFacts): RunOrderArea[] {
+  const { runOrder, daily } = facts.policies
+  const first = continuingArea(facts)
+  // Quests that are off still say so, but only where nothing else has anything to say.
+  const last: RunOrderArea | null = daily?.dailyQuestsEnabled === false ? 'Daily quests' : null
+  const others = runOrder.order.filter(area => area !== first && area !== last)
+  return [first, ...others, last].filter(area => area !== null)
 }

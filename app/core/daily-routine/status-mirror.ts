@@ -65,7 +65,7 @@ export function mirrorStatus(routine: DailyRoutineCoordinator, identity: Account
     resumeRequired: !gateFacts.isResumed,
     chain: chainOf(routine.memoryOf(accountId)),
     control: gateFacts.control,
-    run: lastRoutineRun(actions.sessionRuns(), accountId),
+    run: actions.sessionRunsOf(accountId).findLast(run => ROUTINE_ACTIONS.has(run.action)) ?? null,
   }
 }
 
@@ -74,10 +74,6 @@ function chainOf({ rescan, lastDispatch }: AccountMemory): RoutineChain {
     nextScanAt: rescan && new Date(rescan.at).toISOString(),
     lastDispatch: lastDispatch && { action: lastDispatch.action, at: new Date(lastDispatch.at).toISOString() },
   }
-}
-
-function lastRoutineRun(runs: readonly ActionRun[], accountId: number): ActionRun | null {
-  return runs.findLast(run => run.accountId === accountId && ROUTINE_ACTIONS.has(run.action)) ?? null
 }
 
 function viewAccount(routine: DailyRoutineCoordinator, identity: AccountIdentity): AccountView {
