@@ -36,6 +36,7 @@ export function App() {
   const miniMode = useMiniMode()
   const mini = miniMode.active
   const [bannerSettings] = useState(loadBannerSettings)
+  const [chronicleOpen, openChronicle] = useState(false)
   const [preferences, setPreferences] = useState(currentUiPreferences)
   const [place, move] = useReducer(moved, START)
   const { view, editor } = place
@@ -132,7 +133,14 @@ export function App() {
       {developerTools && <CaptureDock recording={recording} demo={demo} hidden={mini || !developing} />}
       {!mini && !developing && <RecordingNotice recording={recording} go={go} />}
       {!mini && (
-        <Chronicle go={go} leadingControl={<SettingsButton open={editor?.kind === 'workspace-settings'} go={go} />} />
+        <Chronicle
+          client={client}
+          journal={journal}
+          expanded={chronicleOpen}
+          onExpand={openChronicle}
+          go={go}
+          leadingControl={<SettingsButton open={editor?.kind === 'workspace-settings'} go={go} />}
+        />
       )}
     </div>
   )

@@ -1,6 +1,17 @@
 import './section.css'
-import { type ComponentProps, type ReactNode, useId, useState } from 'react'
+import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from 'react'
 import { Icon } from '../look/icon.tsx'
+
+const HeadingLevel = createContext<number | undefined>(undefined)
+
+/** A whole view in the centre. Its sections stand right under the heading of the window. */
+export function Page({ children }: { children: ReactNode }) {
+  return (
+    <HeadingLevel value={2}>
+      <div className="page">{children}</div>
+    </HeadingLevel>
+  )
+}
 
 interface SectionProps {
   title: string
@@ -23,7 +34,7 @@ export function Section({ title, aside, label, foldable = false, summary, id, ch
   return (
     <section id={id} className="section" aria-label={label} aria-labelledby={label ? undefined : `${prefix}-title`}>
       <div className="section-head">
-        <h3 id={`${prefix}-title`}>
+        <h3 id={`${prefix}-title`} aria-level={use(HeadingLevel)}>
           {foldable ? (
             <button
               type="button"
@@ -63,7 +74,7 @@ export function Fold({ title, aside, children, ...rest }: FoldProps) {
   return (
     <details {...rest} className="section fold">
       <summary className="section-head">
-        <h3 className="fold-head">
+        <h3 className="fold-head" aria-level={use(HeadingLevel)}>
           <Icon name="right" className="fold-icon" />
           {title}
         </h3>

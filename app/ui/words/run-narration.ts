@@ -167,14 +167,16 @@ interface GrimForestReport extends GrimForestStatus {
   message?: string
 }
 
-/** The first whole Grim Forest status line of the run. */
+/** The first whole Grim Forest status line of the run. Long outputs are not cut into lines for it. */
 export const grimForestStatusLine = readOnce((output): GrimForestReport | null => {
-  const lines = output.split(/\r?\n/)
-  for (const [index, line] of lines.entries()) {
-    const status = readGrimForestStatus(line)
+  if (!output.includes('grim-forest: status=')) return null
+  const start = /^grim-forest: status=.*$/gm
+  for (let found = start.exec(output); found; found = start.exec(output)) {
+    const status = readGrimForestStatus(found[0])
     if (!status) continue
-    const before = lines.slice(0, index).findLast(text => text.trim()) ?? ''
-    return before.startsWith(`${status.code}:`) ? { ...status, message: before } : status
+    const before = output.slice(0, found.index).trimEnd()
+    const message = before.slice(before.lastIndexOf('\n') + 1)
+    return message.startsWith(`${status.code}:`) ? { ...status, message } : status
   }
   return null
 })

@@ -30,7 +30,7 @@ export function endOf(run: ActionRun): News {
 }
 
 /** Of two things of the same time, the one listed first. */
-export function newestFirst(news: News[]): News[] {
+export function newestFirst<Told extends Pick<News, 'time'>>(news: Told[]): Told[] {
   return news.sort((one, other) => other.time - one.time)
 }
 

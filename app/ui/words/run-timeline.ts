@@ -1,15 +1,9 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ChampionNameTable } from '../../shared/champions.ts'
-import type { State } from '../pieces/state.tsx'
+import type { TimelineEntry } from '../pieces/timeline.tsx'
 import { describeActionSummary, isWorthTelling } from './action-summaries.ts'
 import { actionLabel, entryState } from './action-words.ts'
 import { describeRun, isNoOpRun } from './run-narration.ts'
-
-export interface TimelineEntry {
-  iso: string
-  text: string
-  state: State
-}
 
 /** The lines that one run adds to the Actions log, in their order. */
 export function runTimelineEntries(run: ActionRun, names?: ChampionNameTable | null): TimelineEntry[] {

@@ -1,0 +1,51 @@
+import { useState } from 'react'
+import { useChampionCatalog } from '../feeds/champion-catalog.ts'
+import { StateLabel } from '../pieces/state.tsx'
+import { formatClock } from '../words/figures.ts'
+import { type ChronicleEntry, describeEntry, technicalDetails } from './chronicle-entries.ts'
+
+export const CHRONICLE_LOG = 'account-chronicle'
+const CHRONICLE_LIMIT = 100
+
+interface ChronicleLogProps {
+  label: string
+  entries: ChronicleEntry[]
+  /** Said when there are none */
+  empty: string
+}
+
+/** The newest entries. What stands behind their words opens one at a time. */
+export function ChronicleLog({ label, entries, empty }: ChronicleLogProps) {
+  const { names } = useChampionCatalog()
+  const [openId, setOpenId] = useState<string | null>(null)
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by the keyboard
+    <section id={CHRONICLE_LOG} className="chronicle-log scrolls" aria-label={label} tabIndex={0}>
+      {entries.length === 0 && <p>{empty}</p>}
+      <ol>
+        {entries.slice(0, CHRONICLE_LIMIT).map(entry => {
+          const { label, status, state, message } = describeEntry(entry, names)
+          const clock = formatClock(entry.iso)
+          const isOpen = entry.id === openId
+          return (
+            <li key={entry.id}>
+              <time dateTime={entry.iso}>{clock}</time>
+              <span className="cut">{label}</span>
+              <StateLabel state={state}>{status}</StateLabel>
+              <span className="cut" title={message}>
+                {message}
+              </span>
+              {'run' in entry && (
+                <button type="button" aria-pressed={isOpen} onClick={() => setOpenId(isOpen ? null : entry.id)}>
+                  <span aria-hidden="true">{'{dev}'}</span>
+                  <span className="spoken">{`Technical details for ${label} at ${clock}`}</span>
+                </button>
+              )}
+              {'run' in entry && isOpen && <pre className="mono">{technicalDetails(entry)}</pre>}
+            </li>
+          )
+        })}
+      </ol>
+    </section>
+  )
+}

@@ -1,0 +1,109 @@
+import assert from 'node:assert/strict'
+import { suite, type TestContext, test } from 'node:test'
+import { PlayedDay, sampleRun } from './support/played-day.ts'
+import { assertFocused, sampleClients, windowsForTests } from './support/window-page.ts'
+
+const openWindow = windowsForTests()
+
+const at = (minutesAgo: number) => new Date(Date.now() - minutesAgo * 60_000).toISOString()
+const fight = (result: string) => ({
+  at: at(2),
+  kind: 'arena-fight',
+  battle: { championIds: [], playerName: 'Rae', clanName: '', result },
+})
+
+async function open(t: TestContext, runs: PlayedDay['runs'], clients = sampleClients()) {
+  const core = new PlayedDay(clients)
+  core.runs = runs
+  const opened = await openWindow(t, core)
+  const rows = opened.page.getByRole('region', { name: /^Activity Chronicle for/ }).getByRole('listitem')
+  return { ...opened, rows }
+}
+
+suite('What was done', { concurrency: 4 }, () => {
+  test('The Chronicle tells the latest news in one line, and all of the account’s day behind it', async t => {
+    const gearSync = { at: at(1), kind: 'gear-sync' as const, message: 'Squad gear synced.', accountId: 10100 }
+    const [first, ...others] = sampleClients()
+    assert.ok(first)
+    const runs = [
+      sampleRun('won', { action: 'classic-arena-farm', summaries: [fight('win')], finishedAt: at(2) }),
+      sampleRun('idle', { output: 'gem-mine: settled collected=0' }),
+      sampleRun('failed', { status: 'failed', output: 'gem-mine: something new', finishedAt: at(3) }),
+      // The same game showed another account earlier.
+      sampleRun('foreign', { accountId: 777, finishedAt: at(0) }),
+    ]
+    const { page, button, rows } = await open(t, runs, [{ ...first, events: [gearSync] }, ...others])
+    const ticker = button('Latest activity: Squad gear synced. · Open Activity Chronicle')
+    await ticker.click()
+    await assertFocused(button('Collapse Activity Chronicle'))
+    assert.equal(await rows.count(), 3)
+    for (const [filter, text] of [
+      ['Wins', 'Classic Arena fight won against Rae'],
+      ['Errors', 'gem-mine: something new'],
+    ] as const) {
+      await button(filter).click()
+      await rows.getByText(text).waitFor()
+      assert.equal(await rows.count(), 1)
+    }
+    await button(/^Technical details for Gem mine collection/).click()
+    await page.getByText('failed\ngem-mine\ngem-mine: something new').waitFor()
+    await page.getByRole('tab', { name: 'Rowan' }).click()
+    await page.getByText('No actions journaled yet for Rowan').first().waitFor()
+  })
+
+  test('The Chronicle’s height follows the keys and the pointer, within its bounds', async t => {
+    const { page, button } = await open(t, [sampleRun('one')])
+    await button(/Open Activity Chronicle$/).click()
+    const seam = page.getByRole('separator', { name: 'Resize Activity Chronicle' })
+    await seam.press('ArrowUp')
+    assert.equal(await seam.getAttribute('aria-valuenow'), '200')
+    const box = await seam.boundingBox()
+    assert.ok(box)
+    await page.mouse.move(600, box.y + 4)
+    await page.mouse.down()
+    await page.mouse.move(600, 100, { steps: 3 })
+    await page.mouse.up()
+    await seam.and(page.locator('[aria-valuenow="440"]')).waitFor()
+    assert.equal((await page.getByRole('region', { name: 'Account Activity Chronicle' }).boundingBox())?.height, 440)
+  })
+
+  test('The Actions log shows long histories page by page, and remembers how much each account wants to read', async t => {
+    const runs = Array.from({ length: 450 }, (_, index) =>
+      sampleRun(`run ${index}`, { output: `gem-mine: number ${index}` }),
+    )
+    const { page, button } = await open(t, runs)
+    await button('Open Actions log').click()
+    const lines = page.getByRole('log', { name: 'Actions log console' }).getByRole('listitem')
+    await page.getByText('Showing newest 200 of 450 runs.').waitFor()
+    assert.equal(await lines.count(), 200)
+    await button('Show older runs (250 remaining)').click()
+    await button('Show older runs (50 remaining)').press('Enter')
+    await assertFocused(page.getByRole('heading', { name: 'Actions log' }))
+    assert.equal(await lines.count(), 450)
+    await page.getByLabel('Verbosity').selectOption('Diagnostic')
+    await page.locator('pre').getByText('gem-mine: number 0', { exact: true }).waitFor()
+    await page.reload()
+    await button('Open Actions log').click()
+    await page.locator('pre').getByText('gem-mine: number 0', { exact: true }).waitFor()
+  })
+
+  test('An export names its file or its fault; a cancelled one says nothing', async t => {
+    const { page, core, button } = await open(t, [sampleRun('one')])
+    await button('Open Actions log').click()
+    core.answers.exportActionLog = () => null
+    await button('Export logs').click()
+    core.answers.exportActionLog = () => 'log.txt'
+    await button('Export logs').click()
+    await page.getByRole('status').getByText('Saved log.txt.').waitFor()
+    core.answers.exportActionLog = () => {
+      throw new Error('Could not save the log (EACCES). Try another location.')
+    }
+    await button('Export logs').click()
+    await page.getByRole('alert').getByText('Could not save the log (EACCES). Try another location.').waitFor()
+    assert.equal(await page.getByText('Saved log.txt.').count(), 0)
+    assert.deepEqual(
+      core.asked.find(([method]) => method === 'exportActionLog'),
+      ['exportActionLog', 101, 'session-101', 10100],
+    )
+  })
+})
