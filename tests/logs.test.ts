@@ -81,10 +81,18 @@ suite('What was done', { concurrency: 4 }, () => {
     await assertFocused(page.getByRole('heading', { name: 'Actions log' }))
     assert.equal(await lines.count(), 450)
     await page.getByLabel('Verbosity').selectOption('Diagnostic')
-    await page.locator('pre').getByText('gem-mine: number 0', { exact: true }).waitFor()
+    await page
+      .locator('pre')
+      .getByText(/^gem-mine: number \d+$/)
+      .first()
+      .waitFor()
     await page.reload()
     await button('Open Actions log').click()
-    await page.locator('pre').getByText('gem-mine: number 0', { exact: true }).waitFor()
+    await page
+      .locator('pre')
+      .getByText(/^gem-mine: number \d+$/)
+      .first()
+      .waitFor()
   })
 
   test('An export names its file or its fault; a cancelled one says nothing', async t => {

@@ -95,6 +95,7 @@ export function App() {
             clients: workspace?.clients ?? [],
             demo,
             journal,
+            view,
             preferences,
             onPreferences,
             go,

@@ -1,14 +1,50 @@
+import './daily-overview.css'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { utcDay } from '../../shared/time.ts'
+import { useTickingNow } from '../feeds/window-clock.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
-import { NotThereYet } from '../pieces/not-there-yet.tsx'
+import { EmptyFamilyNote } from '../pieces/message.tsx'
+import { OverviewArenas } from './overview-arenas.tsx'
+import { OverviewProgress } from './overview-progress.tsx'
+import { OverviewQuests } from './overview-quests.tsx'
+import { OverviewResources } from './overview-resources.tsx'
+import { OverviewRewards } from './overview-rewards.tsx'
+
+const NO_RUNS: ActionRun[] = []
 
 export interface DailyOverviewProps extends Omit<AreaPanelProps, 'client'> {
   client: Client | null
   /** Whether anybody can see the pane */
   visible: boolean
+  /** The resource history is open already. */
+  inHistory: boolean
 }
 
 /** The account’s day: what it owns, what is done and what is left. */
-export function DailyOverview(_props: DailyOverviewProps) {
-  return <NotThereYet what="The daily overview" />
+export function DailyOverview({ client, ...rest }: DailyOverviewProps) {
+  if (!client) return <EmptyFamilyNote>No account selected.</EmptyFamilyNote>
+  return <AccountOverview client={client} {...rest} />
+}
+
+function AccountOverview({ client, journal, visible, inHistory, go }: DailyOverviewProps & { client: Client }) {
+  const now = useTickingNow(visible)
+  const runs = journal.byAccount[client.identity?.accountId ?? 0] ?? NO_RUNS
+  const usage = client.dailyKeyUsage
+  const usedToday = usage?.day === utcDay(now) ? usage.used : {}
+  const openHistory = () => go({ to: 'view', view: 'resources' })
+  return (
+    <>
+      <OverviewResources
+        client={client}
+        usedToday={usedToday}
+        now={now}
+        onOpenHistory={inHistory ? undefined : openHistory}
+      />
+      <OverviewProgress client={client} runs={runs} usedToday={usedToday} visible={visible} />
+      <OverviewArenas client={client} runs={runs} usedToday={usedToday} now={now} />
+      <OverviewQuests client={client} visible={visible} now={now} go={go} />
+      <OverviewRewards client={client} runs={runs} />
+    </>
+  )
 }

@@ -5,7 +5,9 @@ import type { UiPreferences } from '../../feeds/preferences.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorTabProps } from '../../navigation/panel-props.ts'
 import type { Go, OpenEditor } from '../../navigation/place.ts'
+import type { WindowView } from '../../navigation/window-views.ts'
 import { DailyOverview } from '../../overview/daily-overview.tsx'
+import { DailyResetClocks } from '../../overview/reset-clocks.tsx'
 import { areaSlug } from '../../pieces/banner/banner-art.ts'
 import { EditorUnavailableNotice } from '../../pieces/message.tsx'
 import { runOrderRowId } from '../../run-order/area-list.tsx'
@@ -20,6 +22,7 @@ export interface PaneSubject {
   clients: Client[]
   demo: boolean
   journal: ActionRuns
+  view: WindowView
   preferences: UiPreferences
   onPreferences: (preferences: UiPreferences) => void
   go: Go
@@ -44,12 +47,13 @@ export function choosePane(editor: OpenEditor | null, subject: PaneSubject): Rig
   }
 }
 
-function dailyOverviewPane({ client, demo, journal, go }: PaneSubject): RightPaneDescriptor {
-  const panel = { client, demo, journal, go }
+function dailyOverviewPane({ client, demo, journal, view, go }: PaneSubject): RightPaneDescriptor {
+  const panel = { client, demo, journal, go, inHistory: view === 'resources' }
   return {
     id: 'daily-overview',
     title: 'Daily overview',
     kind: 'overview',
+    headerMeta: <DailyResetClocks />,
     content: visible => (
       <div className="pane-body">
         <DailyOverview {...panel} visible={visible} />
