@@ -17,7 +17,7 @@ export interface LastDispatch {
   key: string
   at: number
   /** The account before it; null once it is known whether the run changed anything. */
-  before: Pick<AccountSample, 'account' | 'quests'> | null
+  before: Pick<AccountSample, 'account' | 'quests' | 'state'> | null
 }
 
 /** What the routine remembers of one account, until its bot session ends. */

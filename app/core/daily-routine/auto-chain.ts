@@ -6,6 +6,7 @@ import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { instantOf, isFreshTime } from '../../shared/time.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import type { AccountMemory } from './account-memory.ts'
+import { placeOf } from './area-screens.ts'
 import type { DailyRoutineCoordinator } from './daily-routine.ts'
 import { decideDialog, unknownDialogs } from './dialog-recovery.ts'
 import { gatherFacts } from './gather-facts.ts'
@@ -146,23 +147,26 @@ function gameBattle({ background, account, state }: RoutineFacts): string | null
 function judgeLastRun({ lastDispatch, cooldowns }: AccountMemory, facts: RoutineFacts): void {
   if (!lastDispatch?.before) return
   const { before, key, action } = lastDispatch
+  const task = readyTask(action, {})
   const cooldown = cooldowns.get(key)
-  const hasLeft = action === 'return-bastion' && taskKey(readyTask(action, {}), facts) !== key
-  const isFruitful = hasLeft || madeHeadway(before, facts) || isNextPartDue(readyTask(action, {}), facts)
-  if (cooldown && isFruitful) cooldowns.set(key, { ...cooldown, fruitless: 0 })
+  const hasLeft = action === 'return-bastion' && taskKey(task, facts) !== key
+  // An account may come and go as its work asks for; only a screen that opens by itself must not keep it busy.
+  if (hasLeft && placeOf(before.state)) cooldowns.delete(key)
+  else if (cooldown && (hasLeft || madeHeadway(before, facts) || isNextPartDue(task, facts)))
+    cooldowns.set(key, { ...cooldown, fruitless: 0 })
   lastDispatch.before = null
 }
 
 function start(look: Look, task: RoutineSelection, facts: RoutineFacts): Wait {
   const { routine, memory, identity } = look
   const { action } = task
-  const { account, quests, now } = facts
+  const { account, quests, state, now } = facts
   const key = taskKey(task, facts)
   const cooldown = coolDown(task, facts, memory)
   try {
     dispatchTask(routine.options, identity, task, facts)
     memory.coolDown(key, cooldown)
-    memory.lastDispatch = { action, key, at: now, before: { account, quests } }
+    memory.lastDispatch = { action, key, at: now, before: { account, quests, state } }
     return null
   } catch (error) {
     const message = messageOf(error)

@@ -48,8 +48,9 @@ export interface TaskMemory {
 }
 
 export function isCooling(row: RoutineRow, facts: RoutineFacts, memory: TaskMemory): boolean {
+  if (isEmptyVisit(row) && facts.now - memory.inLobbyAt < REFILL_RETRY_MS) return true
   const cooldown = memory.cooldowns.get(taskKey(row, facts))
-  if (!cooldown || facts.now >= endOf(cooldown, row, facts, memory) || isNextPartDue(row, facts)) return false
+  if (!cooldown || facts.now >= endOf(cooldown, row, facts) || isNextPartDue(row, facts)) return false
   if (cooldown.fruitless < MISSED_MOMENTS && hasMissedItsMoment(row, facts)) return false
   // Such a battle gives the work beside it one chance at once.
   return !(isBesideBattle(row) && cooldown.at < memory.battleSince)
@@ -67,11 +68,14 @@ export function coolingEnd({ at, fruitless, isRefill }: Cooldown): number {
   return at + Math.max(retryDelay(fruitless), isRefill ? REFILL_RETRY_MS : 0)
 }
 
-function endOf(cooldown: Cooldown, { action }: RoutineRow, facts: RoutineFacts, { inLobbyAt }: TaskMemory): number {
+function endOf(cooldown: Cooldown, { action }: RoutineRow, facts: RoutineFacts): number {
   const isOutdated = cooldown.fruitless > 0 && cooldown.setting !== settingOf(action, facts)
-  // A visit to the lobby lasts until the account leaves it.
-  const at = cooldown.isRefill && action === 'live-arena-match' ? Math.max(cooldown.at, inLobbyAt) : cooldown.at
-  return coolingEnd({ ...cooldown, at, ...(isOutdated && { fruitless: 0 }) })
+  return coolingEnd(isOutdated ? { ...cooldown, fruitless: 0 } : cooldown)
+}
+
+/** Without tokens the lobby of the Live Arena only shows whether there are refills. */
+function isEmptyVisit({ liveArenaAction }: RoutineRow): boolean {
+  return liveArenaAction?.step === 'open' && liveArenaAction.tokens === 0
 }
 
 /** Names the work of a task. Real headway gives it another name, under which it may go on at once. */
@@ -124,11 +128,10 @@ function isExpiring({ ExpiresUtc }: ArenaInboxItem, now: number): boolean {
   return instantOf(ExpiresUtc) - now <= DAY_MS
 }
 
-function isRefillTry({ action, liveArenaAction }: RoutineRow, { account }: RoutineFacts): boolean {
-  if (action === 'tag-arena-farm') return account.TagTokens === 0
-  if (action === 'classic-arena-farm') return account.ClassicTokens === 0
-  const { step, tokens } = liveArenaAction ?? {}
-  return step === 'buy-shop-refill' || (step === 'open' && tokens === 0)
+function isRefillTry(row: RoutineRow, { account }: RoutineFacts): boolean {
+  if (row.action === 'tag-arena-farm') return account.TagTokens === 0
+  if (row.action === 'classic-arena-farm') return account.ClassicTokens === 0
+  return row.liveArenaAction?.step === 'buy-shop-refill' || isEmptyVisit(row)
 }
 
 export function isBesideBattle({ action, targetKey }: RoutineRow): boolean {
