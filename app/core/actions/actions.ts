@@ -319,10 +319,6 @@ export class ActionManager {
     return this.queue.count(accountId, kind)
   }
 
-  drainQueue(accountId: number, pid: number): void {
-    this.queue.drain(accountId, pid)
-  }
-
   list(): ActionRun[] {
     return this.journal.list()
   }
@@ -331,7 +327,7 @@ export class ActionManager {
     return this.journal.sessionRuns()
   }
 
-  /** Those of one account, of the last day and of its present bot session. */
+  /** Those of one account, of the last day and since it was started. */
   runsOf(accountId: number): readonly ActionRun[] {
     return this.journal.runsOf(accountId)
   }

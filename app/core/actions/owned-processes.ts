@@ -34,10 +34,6 @@ export class OwnedProcesses {
     return [...this.#owners.values()].filter(owner => isOf(owner, pid, accountId)).map(owner => ({ ...owner }))
   }
 
-  all(): ChildOwner[] {
-    return [...this.#owners.values()]
-  }
-
   kill(pid: number, accountId: number): void {
     for (const [process, owner] of this.#owners) if (isOf(owner, pid, accountId)) process.kill()
   }

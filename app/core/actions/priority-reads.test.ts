@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict'
 import { after, mock, test } from 'node:test'
-import { startTestActions } from './test-actions.ts'
+import { startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
 const asked: number[] = []
-const core = await startTestActions({}, { requestHoldRead: pid => asked.push(pid) })
+let clockError = 0
+const core = await startTestActions({}, { now: () => Date.now() + clockError, requestHoldRead: pid => asked.push(pid) })
 const { game, manager, run, client, observe, startAccount, request } = core
 after(() => core.stop())
 
@@ -31,4 +32,19 @@ test('a read that shows no screens is told, and holds nobody up', async () => {
     'ACTION_FOREGROUND_READ_FAILED: No readable foreground capture arrived after navigation for account 70001.',
   )
   assert.equal(manager.pendingHoldRead(client()), null)
+})
+
+test('a clock that was set back since a stop does not hold the account for that long', async () => {
+  game.change({ clients: { 7001: { screens: null } } })
+  await observe()
+  game.spoil({ report: 'never' })
+  manager.start(request('gem-mine'))
+  clockError = 20_000
+  core.stopAccount()
+  await until(() => !manager.isBusy(7001, 70_001))
+  startAccount()
+  await observe()
+  assert.throws(() => manager.start(request('gem-mine')), { message: /^ACTION_RESTART_READ_PENDING: / })
+  clockError = 0
+  assert.equal((await run('gem-mine')).status, 'succeeded')
 })

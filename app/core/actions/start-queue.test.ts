@@ -43,7 +43,7 @@ test('what cannot be started is dropped with its reason; what must only wait kee
   const entry = { ...identity(), label: 'Run configured task' }
   manager.enqueue({ ...entry, kind: 'routine' })
   manager.enqueue({ ...entry, kind: 'explicit', request: request('gem-mine'), label: 'gem-mine' })
-  manager.drainQueue(70_001, 7001)
+  manager.queue.drain(70_001, 7001)
   assert.deepEqual([asked, manager.queuedCount(70_001)], [[identity()], 2])
   refusal = 'DAILY_ROUTINE_RESUME_REQUIRED: Resume first.'
   await observe()

@@ -1,4 +1,5 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
 import { useKeyed } from './keyed.ts'
 import type { Client } from './workspace-mirror.ts'
 
@@ -10,6 +11,12 @@ export function accountIdentityKey({ pid, sessionId, accountId }: AccountIdentit
 /** Whose settings an editor of the client’s account reads and saves, for `useAccountPolicy` and its kin. */
 export function accountSource({ identity, pid, sessionId }: Client) {
   return { accountId: identity?.accountId, identity: `${pid}:${sessionId}`, open: true }
+}
+
+/** The same for settings that are only kept for an account whose game was read whole. */
+export function validatedSource(client: Client) {
+  const state = okSnapshot(client.result)?.state
+  return { ...accountSource(client), open: client.phase === 'attached' && state !== undefined && isValidated(state) }
 }
 
 /** The key of views about the chosen client: they start afresh with another client, session or account. */

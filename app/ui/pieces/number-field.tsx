@@ -71,7 +71,7 @@ export function NumberField(props: NumberFieldProps) {
             min={min}
             max={max}
             step={1}
-            style={{ inlineSize: `${Math.max(3, String(max).length + 1)}ch` }}
+            style={{ inlineSize: `${Math.min(12, Math.max(3, String(max).length + 1))}ch` }}
             value={text}
             aria-invalid={taken === null || undefined}
             aria-describedby={

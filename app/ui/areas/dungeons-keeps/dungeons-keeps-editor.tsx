@@ -1,20 +1,19 @@
-import { isValidated, okSnapshot } from '../../../shared/snapshot/reading.ts'
+import { accountOf } from '../../../shared/snapshot/reading.ts'
+import { validatedSource } from '../../feeds/account-identity.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
-import { NotThereYet } from '../../pieces/not-there-yet.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
+import { DungeonReplays } from './dungeon-replays.tsx'
 
 export function DungeonsEditor(props: EditorPanelProps) {
-  const { phase, result } = props.client
-  const state = okSnapshot(result)?.state
-  const energy = phase === 'attached' && state && isValidated(state) ? state.Account?.Energy : null
-  const settings = <NotThereYet what="The choice of dungeons" />
+  const { client } = props
+  const energy = validatedSource(client).open ? (accountOf(client.result)?.Energy ?? null) : null
   return (
     <FramedEditor
       {...props}
       area="Dungeons & keeps"
-      resourceStrip={<AreaResourceItem iconSrc="./resources/energy.png" label="Energy" value={energy ?? null} />}
-      tabs={[{ id: 'settings', label: 'Settings', content: settings }]}
+      resourceStrip={<AreaResourceItem iconSrc="./resources/energy.png" label="Energy" value={energy} />}
+      tabs={[{ id: 'settings', label: 'Settings', content: <DungeonReplays client={client} energy={energy} /> }]}
     />
   )
 }

@@ -1,8 +1,13 @@
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
-import { NotThereYet } from '../../pieces/not-there-yet.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
+import { ForgeSettings } from './forge-settings.tsx'
 
 export function ForgeEditor(props: EditorPanelProps) {
-  const settings = <NotThereYet what="The editor of Forge" />
-  return <FramedEditor {...props} area="Forge" tabs={[{ id: 'settings', label: 'Settings', content: settings }]} />
+  return (
+    <FramedEditor
+      {...props}
+      area="Forge"
+      tabs={[{ id: 'settings', label: 'Settings', content: <ForgeSettings client={props.client} /> }]}
+    />
+  )
 }

@@ -1,0 +1,62 @@
+import './crypts.css'
+import { validatedSource } from '../../feeds/account-identity.ts'
+import { useFactionWarsPolicy } from '../../feeds/area-policies.ts'
+import { useEagerChanges } from '../../feeds/eager-changes.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
+import { liveryStyle } from '../../look/heraldry.ts'
+import { AlertBanner, StatusLine } from '../../pieces/message.tsx'
+import { Section } from '../../pieces/section.tsx'
+import { Select } from '../../pieces/select.tsx'
+import { UnreadPolicy } from '../unread-policy.tsx'
+import { CRYPT_CHOICES, cryptChoiceValue, FACTION_CRYPTS, withCryptChoice } from './crypts.ts'
+
+/** Fifteen crests, dark without a stage. */
+export function CryptStages({ client }: { client: Client }) {
+  const { accountId, identity, open } = validatedSource(client)
+  const policy = useFactionWarsPolicy(accountId, identity, open)
+  const { shown, change } = useEagerChanges(policy)
+  const { busy, error } = policy
+  if (!shown)
+    return (
+      <UnreadPolicy
+        policy={policy}
+        open={open}
+        select="Select a validated account to configure Crypts."
+        loading="Loading Faction Wars settings…"
+      />
+    )
+  return (
+    <Section
+      title="Crypt stages"
+      label="Faction Wars crypt settings"
+      aside={<StatusLine>{busy && 'Saving…'}</StatusLine>}
+    >
+      {error !== null && <AlertBanner tone="error">Stage change could not be saved. {error}</AlertBanner>}
+      <p>
+        Changes save automatically. Factions set to No stage are skipped. Configure a cleared boss stage for the boss
+        quest.
+      </p>
+      <ul className="crypts">
+        {FACTION_CRYPTS.map(({ id, faction, name }) => {
+          const choice = cryptChoiceValue(shown.crypts.find(rule => rule.cryptId === id))
+          return (
+            <li key={id} data-crypt={id} data-lit={choice !== '' || undefined} style={liveryStyle(faction)}>
+              <i className="crest" data-crest={faction} aria-hidden="true" />
+              <b aria-hidden="true">{name}</b>
+              <Select
+                aria-label={`${name} stage`}
+                aria-busy={busy || undefined}
+                value={choice}
+                options={CRYPT_CHOICES}
+                disabled={!open}
+                onChange={next =>
+                  next !== choice && change(id, ({ crypts }) => ({ crypts: withCryptChoice(crypts, id, next) }))
+                }
+              />
+            </li>
+          )
+        })}
+      </ul>
+    </Section>
+  )
+}

@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react'
+import { Field } from '../pieces/field.tsx'
+import { Switch } from '../pieces/switch.tsx'
+
+export interface SwitchRow<Name extends string> {
+  member: Name
+  label: string
+  /** The accessible name, where it says more than the label */
+  name?: string
+  note?: ReactNode
+}
+
+interface SettingSwitchesProps<Name extends string> {
+  rows: SwitchRow<Name>[]
+  policy: Record<Name, boolean>
+  disabled: boolean
+  edit: (patch: Partial<Record<Name, boolean>>) => void
+}
+
+/** Members of a policy that are on or off */
+export function SettingSwitches<Name extends string>(props: SettingSwitchesProps<Name>) {
+  const { rows, policy, disabled, edit } = props
+  return rows.map(({ member, label, name, note }) => (
+    <Field key={member} label={label} note={note}>
+      <Switch
+        aria-label={name}
+        checked={policy[member]}
+        disabled={disabled}
+        onChange={on => edit({ [member]: on } as Partial<Record<Name, boolean>>)}
+      />
+    </Field>
+  ))
+}

@@ -1,0 +1,43 @@
+import { useEffect, useState } from 'react'
+import type { AccountPolicyState } from './account-policy.ts'
+
+/** Puts a choice into the record as it is by then. */
+type Change<Value> = (value: Value) => Partial<Value>
+
+type Changes<Value> = ReadonlyMap<string | number, Change<Value>>
+
+/**
+ * For controls that save at once and stay usable meanwhile. A choice that is made during a save waits for its reply, is
+ * put into what that brought, and only the last one of each control is sent. What was refused is forgotten.
+ */
+export function useEagerChanges<Value extends object>(
+  policy: Pick<AccountPolicyState<Value>, 'value' | 'busy' | 'update'>,
+) {
+  const { value, busy, update } = policy
+  const [waiting, setWaiting] = useState<Changes<Value>>(new Map())
+  const [sent, setSent] = useState<Changes<Value>>(new Map())
+
+  useEffect(() => {
+    if (busy || !value || waiting.size === 0) return
+    setSent(waiting)
+    setWaiting(new Map())
+    void update(patchOf(waiting, value)).then(() => setSent(current => (current === waiting ? new Map() : current)))
+  }, [busy, value, waiting, update])
+
+  return {
+    /** What the controls show */
+    shown: value && withChanges(waiting, withChanges(sent, value)),
+    change: (control: string | number, change: Change<Value>) =>
+      setWaiting(current => new Map([...current, [control, change]])),
+  }
+}
+
+function withChanges<Value extends object>(changes: Changes<Value>, value: Value): Value {
+  return { ...value, ...patchOf(changes, value) }
+}
+
+function patchOf<Value extends object>(changes: Changes<Value>, value: Value): Partial<Value> {
+  let patch: Partial<Value> = {}
+  for (const change of changes.values()) patch = { ...patch, ...change({ ...value, ...patch }) }
+  return patch
+}
