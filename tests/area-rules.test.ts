@@ -93,4 +93,35 @@ suite('Rules of an area', { concurrency: 4 }, () => {
     await until(() => saves().length > 0, 'the save')
     assert.partialDeepStrictEqual(saves()[0], { relicSlots: [4100, 4100, 4100, 4101] })
   })
+
+  test('A squad that does not fit the team cannot be saved; one that does is, with what the game said of it', async t => {
+    const squad = (id: string, heroIds: number[]) => {
+      const members = heroIds.map(heroId => ({ heroId, artifactIds: [1] }))
+      return { id, name: id, source: 'gestal', sourceId: id, category: ['Bosses'], area: null, members }
+    }
+    const { core, editor } = await open(t, {
+      area: 'Iron Twins',
+      tab: 'Team',
+      answers: {
+        getSquadGear: () => ({ squads: [squad('Four', [10_101, 10_102, 10_103, 10_104]), squad('Two', [10_101, 9])] }),
+        validateSquadGear: () => ({ champions: 4, items: 4, issues: ['Champion 10101 lacks it.'], heroTypes: {} }),
+        saveSquadGearArea: (_: number, __: string, selection: object) => selection,
+      },
+    })
+    const save = editor.getByRole('button', { name: 'Save team settings' })
+    await editor.getByLabel('Gear', { exact: true }).selectOption('Two')
+    await editor.getByText('Extra champions: Unknown champion (Raid ID 9).').waitFor()
+    assert.ok(await save.isDisabled())
+    await editor.getByLabel('Gear', { exact: true }).selectOption('Four')
+    await editor.getByRole('button', { name: 'Validate gear' }).click()
+    await editor.getByText('Unknown champion (Raid ID 10101) lacks it.').waitFor()
+    await save.click()
+    await editor.getByText('Team settings saved.').waitFor()
+    assert.equal(await editor.getByText('lacks it.').count(), 0)
+    const [, accountId, area, selection] = core.asked.find(([method]) => method === 'saveSquadGearArea') ?? []
+    assert.deepEqual(
+      [accountId, area, selection],
+      [10_100, 'iron-twins', { teamId: null, squadId: 'Four', liveScope: 'tags' }],
+    )
+  })
 })

@@ -1,5 +1,5 @@
 import './crypt-teams.css'
-import type { SquadGearAreaView, SquadGearCatalog, SquadGearSelection } from '../../../shared/squad-gear.ts'
+import type { GearSquad, SavedTeam, SquadGearSelection } from '../../../shared/squad-gear.ts'
 import { validatedSource } from '../../feeds/account-identity.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
@@ -8,7 +8,7 @@ import type { Client } from '../../feeds/workspace-mirror.ts'
 import { AlertBanner, EmptyFamilyNote, Note, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
-import { squadOptions } from '../../words/squads.ts'
+import { squadChoices, teamChoices } from '../../words/squads.ts'
 import { FACTION_CRYPTS } from './crypts.ts'
 
 const AREA = 'faction-wars'
@@ -68,14 +68,14 @@ export function CryptTeams({ client }: { client: Client }) {
                 {...shared}
                 aria-label={`${name} team preset`}
                 value={selection.teamId}
-                options={teamOptions(answer?.view, id, selection.teamId)}
+                options={teamChoices(teamsFor(id, answer?.view.teams), selection.teamId, 'Keep selected team')}
                 onChange={teamId => choose({ teamId })}
               />
               <Select
                 {...shared}
                 aria-label={`${name} gear preset`}
                 value={selection.squadId}
-                options={gearOptions(answer?.catalog, id, selection.squadId)}
+                options={squadChoices(squadsFor(id, answer?.catalog.squads), selection.squadId)}
                 onChange={squadId => choose({ squadId })}
               />
             </li>
@@ -87,25 +87,10 @@ export function CryptTeams({ client }: { client: Client }) {
 }
 
 /** Teams that the game keeps for crypts are only offered for their own. */
-function teamOptions(view: SquadGearAreaView | undefined, cryptId: number, saved: string | null) {
-  const all = view?.teams ?? []
-  const teams = all.some(team => team.cryptId) ? all.filter(team => team.cryptId === cryptId) : all
-  const isListed = saved === null || teams.some(({ id }) => id === saved)
-  return [
-    { value: null, label: 'Keep selected team' },
-    ...(isListed ? [] : [{ value: saved, label: `Saved team (${saved})` }]),
-    ...teams.map(({ id, name }) => ({ value: id, label: name })),
-  ]
+function teamsFor(cryptId: number, teams: SavedTeam[] = []): SavedTeam[] {
+  return teams.some(team => team.cryptId) ? teams.filter(team => team.cryptId === cryptId) : teams
 }
 
-function gearOptions(catalog: SquadGearCatalog | undefined, cryptId: number, saved: string | null) {
-  const squads = (catalog?.squads ?? []).filter(
-    ({ source, area }) => source !== 'native' || area === `${AREA}:${cryptId}`,
-  )
-  const isListed = saved === null || squads.some(({ id }) => id === saved)
-  return [
-    { value: null, label: 'Keep current gear' },
-    ...(isListed ? [] : [{ value: saved, label: 'Unavailable gear preset' }]),
-    ...squadOptions(squads),
-  ]
+function squadsFor(cryptId: number, squads: readonly GearSquad[] = []): GearSquad[] {
+  return squads.filter(({ source, area }) => source !== 'native' || area === `${AREA}:${cryptId}`)
 }
