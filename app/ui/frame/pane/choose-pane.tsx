@@ -30,7 +30,13 @@ export interface PaneSubject {
 
 /** The editor that is open, or else the daily overview. */
 export function choosePane(editor: OpenEditor | null, subject: PaneSubject): RightPaneDescriptor {
-  if (!editor) return dailyOverviewPane(subject)
+  const overview = dailyOverviewPane(subject)
+  return editor ? { ...editorPane(editor, subject), overview: overview.overview } : overview
+}
+
+type EditorPane = Omit<RightPaneDescriptor, 'overview'>
+
+function editorPane(editor: OpenEditor, subject: PaneSubject): EditorPane {
   const { go } = subject
   const tabProps = {
     activeTabId: editor.tab,
@@ -54,18 +60,14 @@ function dailyOverviewPane({ client, demo, journal, view, go }: PaneSubject): Ri
     title: 'Daily overview',
     kind: 'overview',
     headerMeta: <DailyResetClocks />,
-    content: visible => (
-      <div className="pane-body">
-        <DailyOverview {...panel} visible={visible} />
-      </div>
-    ),
+    overview: visible => <DailyOverview {...panel} visible={visible} />,
   }
 }
 
 type Opened<Kind> = OpenEditor & { kind: Kind }
 type PaneTabProps = Required<Pick<EditorTabProps, 'onTabChange' | 'onClose'>> & EditorTabProps
 
-function areaEditorPane(editor: Opened<'area'>, subject: PaneSubject, tabProps: PaneTabProps): RightPaneDescriptor {
+function areaEditorPane(editor: Opened<'area'>, subject: PaneSubject, tabProps: PaneTabProps): EditorPane {
   const { area, opener } = editor
   const { client, clients, demo, journal, go } = subject
   const id = `area-editor-${areaSlug(area)}`
@@ -94,7 +96,7 @@ function accountSettingsPane(
   { opener }: Opened<'account-settings'>,
   { client }: PaneSubject,
   tabProps: PaneTabProps,
-): RightPaneDescriptor {
+): EditorPane {
   return {
     id: 'account-settings',
     title: 'Account Settings',
@@ -110,7 +112,7 @@ function workspaceSettingsPane(
   { opener }: Opened<'workspace-settings'>,
   { client, preferences, onPreferences }: PaneSubject,
   tabProps: PaneTabProps,
-): RightPaneDescriptor {
+): EditorPane {
   const id = 'workspace-settings'
   const selectedAccount = client?.identity ? { id: client.identity.accountId, name: client.name } : null
   return {

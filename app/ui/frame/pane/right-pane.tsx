@@ -19,8 +19,10 @@ export interface RightPaneDescriptor {
   onClose?: () => void
   /** Gives the focus back when the editor has closed. */
   restoreFocus?: () => void
-  /** A function learns whether anybody can see the pane. */
-  content: ReactNode | ((visible: boolean) => ReactNode)
+  /** That of an editor */
+  content?: ReactNode
+  /** It waits behind an editor: whoever comes back finds it as it was. Learns whether anybody can see it. */
+  overview: (visible: boolean) => ReactNode
 }
 
 interface RightPaneProps {
@@ -37,21 +39,29 @@ interface RightPaneProps {
 /** The daily overview, or the editor that is open. */
 export function RightPane(props: RightPaneProps) {
   const { ref, descriptor, accountLabel, accountKey, heraldry, visible, closable, onClose } = props
-  const { id, title, kind, accountScoped, customHeader, headerMeta, content } = descriptor
+  const { id, title, kind, accountScoped, customHeader, headerMeta, content, overview } = descriptor
+  const isEditor = kind === 'editor'
   return (
     <aside ref={ref} id={id} className="right-pane" aria-label={`${title} — ${accountLabel}`} hidden={!visible}>
       {!customHeader && (
         <header className="pane-head">
-          <AreaBanner areaId={id} heraldry={kind === 'overview' ? heraldry : undefined} />
+          <AreaBanner areaId={id} heraldry={isEditor ? undefined : heraldry} />
           <h2>{title}</h2>
-          {accountScoped && kind === 'editor' && <p>{accountLabel}</p>}
+          {accountScoped && isEditor && <p>{accountLabel}</p>}
           {headerMeta}
           {closable && <IconButton icon="close" label={`Close ${title}`} data-pane-close="true" onClick={onClose} />}
         </header>
       )}
-      <ErrorBoundary what={title} subject={`${id} ${accountKey}`}>
-        {typeof content === 'function' ? content(visible) : content}
+      <ErrorBoundary what="The daily overview" subject={accountKey}>
+        <div className="pane-body scrolls" hidden={isEditor}>
+          {overview(visible && !isEditor)}
+        </div>
       </ErrorBoundary>
+      {isEditor && (
+        <ErrorBoundary what={title} subject={`${id} ${accountKey}`}>
+          {content}
+        </ErrorBoundary>
+      )}
     </aside>
   )
 }
