@@ -20,6 +20,7 @@ export function editorsForTests() {
     Object.assign(core.answers, answers)
     const { page, button } = await openWindow(t, core)
     core.page = page
+    page.setDefaultTimeout(20_000)
     await page.getByRole('tab', { name: account, exact: true }).click()
     await button(area).click()
     const editor = page.locator('.area-editor')

@@ -84,8 +84,10 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
     const changes = this.#waiting
     this.#waiting = []
     if (this.#stored === null) return false
-    this.#sent = patchOf(this.#stored, changes)
-    return this.update(this.#sent)
+    const patch = patchOf(this.#stored, changes)
+    if (Object.keys(patch as object).length === 0) return true
+    this.#sent = patch
+    return this.update(patch)
   }
 
   async #save(patch: Patch): Promise<boolean> {

@@ -1,5 +1,6 @@
 import './pick-list.css'
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react'
+import { useGrowing } from './growing.ts'
 import { TextField } from './text-field.tsx'
 
 interface PickListProps<Item> {
@@ -24,12 +25,11 @@ export function PickList<Item>(props: PickListProps<Item>) {
   const [filter, setFilter] = useState('')
   // Typing does not wait for thousands of rows.
   const wanted = searched(useDeferredValue(filter))
+  const found = useMemo(() => items.filter(item => searched(textOf(item)).includes(wanted)), [items, textOf, wanted])
+  const { drawn, onScroll } = useGrowing(found)
   const rows = useMemo(
-    () =>
-      items
-        .filter(item => searched(textOf(item)).includes(wanted))
-        .map(item => <li key={keyOf(item)}>{children(item, text => litLetters(text, wanted))}</li>),
-    [items, textOf, keyOf, children, wanted],
+    () => drawn.map(item => <li key={keyOf(item)}>{children(item, text => litLetters(text, wanted))}</li>),
+    [drawn, keyOf, children, wanted],
   )
   return (
     <div className="pick-list">
@@ -43,7 +43,7 @@ export function PickList<Item>(props: PickListProps<Item>) {
       {rows.length === 0 ? (
         <p className="note">{items.length === 0 ? empty : noMatch}</p>
       ) : (
-        <ul className="scrolls" aria-label={label}>
+        <ul className="scrolls" aria-label={label} onScroll={onScroll}>
           {rows}
         </ul>
       )}

@@ -19,7 +19,11 @@ interface PortraitProps {
 export function Portrait({ typeId, grade, src, title, isBanned }: PortraitProps) {
   return (
     <span className="portrait" data-grade={grade} data-banned={isBanned || undefined} title={title} aria-hidden="true">
-      {src ? <img src={src} alt="" /> : <i data-head={headOf(typeId)} />}
+      {src ? (
+        <img src={src} alt="" loading="lazy" decoding="async" draggable={false} />
+      ) : (
+        <i data-head={headOf(typeId)} />
+      )}
     </span>
   )
 }

@@ -3,6 +3,7 @@ import { ChampionOrder } from '../../pieces/champion-order.tsx'
 import { Field } from '../../pieces/field.tsx'
 import { EmptyFamilyNote } from '../../pieces/message.tsx'
 import { Hint } from '../../pieces/popover.tsx'
+import { Portrait } from '../../pieces/portrait.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { Switch } from '../../pieces/switch.tsx'
@@ -67,7 +68,8 @@ export function SilverKeys({ policy, edit, isReady, tower, plan, champions }: To
             label="Silver-key target priority"
             order={targets}
             writable={isReady}
-            {...champions}
+            nameOf={champions.nameOf}
+            portraitOf={typeId => <Portrait typeId={typeId} grade={champions.gradeOf(typeId)} />}
             noteOf={noteOf}
             removeLabel={name => `Remove ${name}`}
             onChange={setTargets}

@@ -4,6 +4,7 @@ import { ChampionOrder } from '../champion-order.tsx'
 import { Segmented } from '../choice.tsx'
 import { DataTable } from '../data-table.tsx'
 import { PickList, PickRow } from '../pick-list.tsx'
+import { Portrait } from '../portrait.tsx'
 import { ReorderableList } from '../reorder/reorderable-list.tsx'
 import type { ReorderOutcome } from '../reorder/use-reorderable-list.ts'
 import { Section } from '../section.tsx'
@@ -136,7 +137,7 @@ function Bosses() {
           order={order}
           writable
           nameOf={typeId => bossOf(typeId).name}
-          gradeOf={typeId => bossOf(typeId).grade}
+          portraitOf={typeId => <Portrait typeId={typeId} grade={bossOf(typeId).grade} />}
           noteOf={bossOf}
           removeLabel={name => `Remove ${name}`}
           onChange={setOrder}

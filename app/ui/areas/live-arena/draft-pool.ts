@@ -1,0 +1,75 @@
+import { championFamilyBase, type RosterWithAuras } from '../../../shared/champions.ts'
+import type { LiveArenaPolicy } from '../../../shared/settings/live-arena.ts'
+
+export type RosterHero = RosterWithAuras['Heroes'][number]
+
+/** Who may be picked, and whom the slots would get */
+export interface DraftPool {
+  /** Every champion of the account, by its own id */
+  heroes: Map<number, RosterHero>
+  /** How many champions carry each of the game’s tags */
+  tagCounts: Map<number, number>
+  /** Those with a chosen tag, in the order of the roster */
+  tagged: RosterHero[]
+  /** All who may be seen: the tagged, and the members of roles */
+  shown: RosterHero[]
+  /** In some role */
+  assigned: Set<number>
+  /** Tagged, but in no role */
+  unassigned: RosterHero[]
+  /** Null where nobody is left */
+  picks: (number | null)[]
+}
+
+export function draftPool(policy: LiveArenaPolicy, roster: RosterHero[]): DraftPool {
+  const heroes = new Map(roster.map(hero => [hero.Id, hero]))
+  const tagged = roster.filter(isTagged(policy.selectedTags))
+  const assigned = new Set(policy.roles.flatMap(role => role.championIds))
+  return {
+    heroes,
+    tagCounts: countTags(roster),
+    tagged,
+    shown: roster.filter(hero => assigned.has(hero.Id) || isTagged(policy.selectedTags)(hero)),
+    assigned,
+    unassigned: tagged.filter(hero => !assigned.has(hero.Id)),
+    picks: previewSlotPicks(policy, heroes, tagged),
+  }
+}
+
+export function isTagged(tags: number[]): (hero: RosterHero) => boolean {
+  return hero => tags.includes(hero.Marker)
+}
+
+function countTags(roster: RosterHero[]): Map<number, number> {
+  const counts = new Map<number, number>()
+  for (const { Marker } of roster) counts.set(Marker, (counts.get(Marker) ?? 0) + 1)
+  return counts
+}
+
+/** The first free champion of each slot’s role, else of the whole pool. No family is picked twice. */
+export function previewSlotPicks(
+  { slotRoles, roles }: Pick<LiveArenaPolicy, 'slotRoles' | 'roles'>,
+  heroes: DraftPool['heroes'],
+  tagged: RosterHero[],
+): (number | null)[] {
+  const taken = new Set<number>()
+  // A champion that the roster lacks is a family of its own.
+  const familyOf = (id: number) => championFamilyBase(heroes.get(id)?.TypeId ?? -id)
+  const isFree = (id: number) => !taken.has(familyOf(id)) && !isVaulted(heroes.get(id))
+  return slotRoles.map(slotRole => {
+    const members = roles.find(role => role.id === slotRole)?.championIds ?? []
+    const pick = members.find(isFree) ?? tagged.find(hero => isFree(hero.Id))?.Id ?? null
+    if (pick !== null) taken.add(familyOf(pick))
+    return pick
+  })
+}
+
+/** In one of the game’s vaults nobody fights. */
+export function isVaulted(hero: RosterHero | undefined): boolean {
+  return hero !== undefined && (hero.InStorage || hero.InBathhouse)
+}
+
+export function vaultNote({ InStorage, InBathhouse }: Pick<RosterHero, 'InStorage' | 'InBathhouse'>): string {
+  const vaults = [InStorage && 'Master Vault', InBathhouse && 'Reserve Vault'].filter(Boolean)
+  return `In ${vaults.join(' and ')} — unavailable in Live Arena`
+}
