@@ -125,7 +125,15 @@ function playBridge(offer: { methods: string[]; subscriptions: string[]; develop
     },
   ])
   const { developerTools } = offer
-  page.api = { ...Object.fromEntries([...methods, ...pushes]), developerTools, headlessWindow: false }
+  const group = 'bannerGallery.'
+  const gallery = methods.filter(([name]) => String(name).startsWith(group))
+  const bannerGallery = Object.fromEntries(gallery.map(([name, ask]) => [String(name).slice(group.length), ask]))
+  page.api = {
+    ...Object.fromEntries([...methods, ...pushes]),
+    ...(developerTools && { bannerGallery }),
+    developerTools,
+    headlessWindow: false,
+  }
 }
 
 export async function push<P extends keyof Pushes>(page: Page, name: P, payload: Pushes[P]): Promise<void> {

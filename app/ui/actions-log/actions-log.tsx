@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { Page } from '../pieces/section.tsx'
 import { Select } from '../pieces/select.tsx'
@@ -14,21 +14,20 @@ const VERBOSITIES: { value: LogVerbosity; label: string }[] = [
 export function ActionsLog({ client, journal }: AreaPanelProps) {
   const accountId = client.identity?.accountId ?? null
   const [verbosity, setVerbosity] = useState(() => readLogVerbosity(accountId))
+  const id = useId()
   return (
     <Page>
       <RunLog client={client} journal={journal} verbosity={verbosity}>
-        {/* biome-ignore lint/a11y/noLabelWithoutControl: the select is the control */}
-        <label>
-          Verbosity
-          <Select
-            value={verbosity}
-            options={VERBOSITIES}
-            onChange={chosen => {
-              setVerbosity(chosen)
-              saveLogVerbosity(accountId, chosen)
-            }}
-          />
-        </label>
+        <label htmlFor={id}>Verbosity</label>
+        <Select
+          id={id}
+          value={verbosity}
+          options={VERBOSITIES}
+          onChange={chosen => {
+            setVerbosity(chosen)
+            saveLogVerbosity(accountId, chosen)
+          }}
+        />
       </RunLog>
     </Page>
   )

@@ -1,20 +1,25 @@
 import './capture-dock.css'
 import { useState } from 'react'
 import { messageOf } from '../../shared/message-of.ts'
+import { selectedAccountKey } from '../feeds/account-identity.ts'
+import type { Client } from '../feeds/workspace-mirror.ts'
 import type { Go } from '../navigation/place.ts'
 import { Button, LinkButton } from '../pieces/button.tsx'
 import { AlertBanner, Note } from '../pieces/message.tsx'
 import { StateLabel } from '../pieces/state.tsx'
+import { MarkerForm } from './marker-form.tsx'
 import type { RecordingControl } from './recording-control.ts'
 
 interface CaptureDockProps {
+  /** The chosen one */
+  client: Client | null
   recording: RecordingControl
   demo: boolean
   hidden: boolean
 }
 
 /** Records all clients at once. */
-export function CaptureDock({ recording, demo, hidden }: CaptureDockProps) {
+export function CaptureDock({ client, recording, demo, hidden }: CaptureDockProps) {
   const { state, busy, error, toggle } = recording
   const [folderError, setFolderError] = useState<string | null>(null)
   const active = state?.active ?? false
@@ -36,6 +41,7 @@ export function CaptureDock({ recording, demo, hidden }: CaptureDockProps) {
           Open folder
         </Button>
       </div>
+      {client && <MarkerForm key={selectedAccountKey(client)} client={client} active={active} />}
       {demo && (
         <Note>
           Fixture demo — this workspace shows fixture data served by the main process; no Raid clients are being read.

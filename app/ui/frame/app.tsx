@@ -3,6 +3,8 @@ import './livery.css'
 import { useCallback, useLayoutEffect, useReducer, useState } from 'react'
 import { Chronicle } from '../actions-log/chronicle.tsx'
 import { AccountNavigation } from '../developer/account-navigation.tsx'
+import { buildWarning } from '../developer/build-digest.ts'
+import { BuildWarningBanner } from '../developer/build-digest-banner.tsx'
 import { CaptureDock, RecordingNotice } from '../developer/capture-dock.tsx'
 import { DeveloperSettings } from '../developer/developer-settings.tsx'
 import { DeveloperToolsTabs } from '../developer/developer-tools-tabs.tsx'
@@ -35,7 +37,7 @@ export function App() {
   const recording = useRecording(workspace?.recording ?? null)
   const miniMode = useMiniMode()
   const mini = miniMode.active
-  const [bannerSettings] = useState(loadBannerSettings)
+  const [banners, setBanners] = useState(loadBannerSettings)
   const [chronicleOpen, openChronicle] = useState(false)
   const [preferences, setPreferences] = useState(currentUiPreferences)
   const [place, move] = useReducer(moved, START)
@@ -63,6 +65,7 @@ export function App() {
   const demo = workspace?.mode === 'demo'
   const { developerTools } = window.api
   const developing = isDeveloperView(view)
+  const warning = buildWarning(workspace?.clients ?? [], client, view === 'observation')
 
   return (
     <div
@@ -81,7 +84,8 @@ export function App() {
         </AlertBanner>
       )}
       {workspace?.scanError && <AlertBanner tone="error">{workspace.scanError}</AlertBanner>}
-      <BannerSettingsContext value={bannerSettings}>
+      {warning && <BuildWarningBanner warning={warning} go={go} />}
+      <BannerSettingsContext value={banners}>
         <FleetWorkspace
           mini={mini}
           view={view}
@@ -112,7 +116,7 @@ export function App() {
           }
         >
           {view === 'developer-settings' ? (
-            <DeveloperSettings go={go} />
+            <DeveloperSettings heraldry={heraldry} banners={banners} onBanners={setBanners} go={go} />
           ) : client ? (
             <ClientPanel
               key={selectedAccountKey(client)}
@@ -131,7 +135,7 @@ export function App() {
           )}
         </FleetWorkspace>
       </BannerSettingsContext>
-      {developerTools && <CaptureDock recording={recording} demo={demo} hidden={mini || !developing} />}
+      {developerTools && <CaptureDock client={client} recording={recording} demo={demo} hidden={mini || !developing} />}
       {!mini && !developing && <RecordingNotice recording={recording} go={go} />}
       {!mini && (
         <Chronicle

@@ -17,10 +17,12 @@ interface DataTableProps<Row> {
   columns: Column<Row>[]
   rows: Row[]
   keyOf: (row: Row) => string | number
+  /** Said in the place of rows */
+  empty?: string
 }
 
 /** Rows of a record. It scrolls by itself, also with the keyboard. */
-export function DataTable<Row>({ label, caption, columns, rows, keyOf }: DataTableProps<Row>) {
+export function DataTable<Row>({ label, caption, columns, rows, keyOf, empty }: DataTableProps<Row>) {
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by the keyboard
     <section className="data-table scrolls" aria-label={label} tabIndex={0}>
@@ -36,6 +38,11 @@ export function DataTable<Row>({ label, caption, columns, rows, keyOf }: DataTab
           </tr>
         </thead>
         <tbody>
+          {rows.length === 0 && empty && (
+            <tr>
+              <td colSpan={columns.length}>{empty}</td>
+            </tr>
+          )}
           {rows.map(row => (
             <tr key={keyOf(row)}>
               {columns.map(({ heading, cell, title, figures }) => (

@@ -1,4 +1,4 @@
-import type { QuestRow } from '../../shared/snapshot/quests.ts'
+import type { QuestObjective, QuestRow } from '../../shared/snapshot/quests.ts'
 import questTexts from './quest-texts.json' with { type: 'json' }
 
 /** The game's descriptions by quest prototype id; some hold places for a count. */
@@ -47,4 +47,29 @@ export function describeQuestCategory(quest: QuestRow): string {
   if (CategoryId === 3 && group !== null) return `${category} · ${PERIODIC_GROUP_LABELS[group] ?? `group ${group}`}`
   if (CategoryId === 16 && type !== null) return `${category} · ${ADVANCED_TYPE_LABELS[type] ?? `type ${type}`}`
   return category
+}
+
+/** The raw facts of an objective; those that were not read are left out. */
+export function describeQuestObjective(objective: QuestObjective): string {
+  const { Class, Interpreted, CountCollected, CountRequired, CurrentPoints, NeedCollectPoints } = objective
+  if (!Interpreted) return `${Class} (uninterpreted — no admitted offsets)`
+  const counts = CountCollected !== null || CountRequired !== null
+  const periodic = objective.PeriodicPrototypeId
+  const facts = [
+    counts && `${CountCollected ?? '?'}/${CountRequired ?? '?'}`,
+    periodic !== null && `periodic ${periodic}: ${CurrentPoints ?? '?'}/${NeedCollectPoints ?? '?'} points`,
+    fact('code', objective.Code),
+    fact('area', objective.AreaTypeId),
+    fact('region', objective.RegionTypeId),
+    fact('stage', objective.StageOrFloorNumber),
+    fact('difficulty', objective.DifficultyId),
+    fact('resource', objective.ResourceTypeId),
+    fact('resource kind', objective.ResourceKindId),
+    objective.OnlyVictory === true && 'victories only',
+  ].filter(Boolean)
+  return facts.length > 0 ? `${Class}: ${facts.join(', ')}` : `${Class} (no mapped fields)`
+}
+
+function fact(name: string, value: number | null): string | false {
+  return value !== null && `${name} ${value}`
 }
