@@ -40,7 +40,9 @@ test('a started account takes one command after the other, each seen to its end'
     const first = await api.startAction({ ...account, action: 'return-bastion' })
     const second = await api.startAction({ ...account, action: 'gem-mine' })
     const runs = await until(async () => {
-      const { runs } = await api.getActionsSnapshot(null)
+      const { runs: all } = await api.getActionsSnapshot(null)
+      // Rewards are collected in between.
+      const runs = all.filter(run => [first.action, second.action].includes(run.action))
       return runs.length === 2 && runs.every(run => run.finishedAt) && runs
     }, 'both ends')
     await api.setAccountBotRunning(account, false)
