@@ -5,7 +5,7 @@ import { openLiveArena } from '../../app/core/live-arena/live-arena.ts'
 import type { LiveArenaStep, LiveArenaStepName } from '../../app/shared/live-arena-step.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { liveArenaDefaults } from '../../app/shared/settings/live-arena.ts'
-import { SECOND } from '../game/clock.ts'
+import { MINUTE, SECOND } from '../game/clock.ts'
 import { ACCOUNT, playGame } from './test-play.ts'
 
 /** A Wednesday in an open ranked window, on which a quest asks for a win. */
@@ -15,11 +15,12 @@ function step(name: LiveArenaStepName, aim: Partial<LiveArenaStep> = {}): LiveAr
   return { step: name, matchId: '', revision: -1, tokens: 5, championIds: [], ...aim }
 }
 
+const policy = { ...liveArenaDefaults, enabled: true, useExpiringInboxRefills: false }
+
 test('the core plays ranked matches to their results, a token each, until the tokens are spent', async () => {
   const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 5 })
   world.scenario = { ...world.scenario, stepMs: 1 }
   const { runtime, requests } = openLiveArena({ durablePath: name => join(world.folder, name), demo: false })
-  const policy = { ...liveArenaDefaults, enabled: true, useExpiringInboxRefills: false }
   const done: string[] = []
   const { liveArena, stock } = account()
   while (liveArena.match || liveArena.rewards.length > 0 || stock.amount(resource.liveToken) > 0) {
@@ -41,6 +42,36 @@ test('the core plays ranked matches to their results, a token each, until the to
   const win = account().quests.find(({ PrototypeId }) => PrototypeId === 5369002)
   assert.equal(win?.StateId, 30)
 })
+
+for (const [off, tokens] of [
+  [SECOND, 2],
+  [10 * MINUTE, 1],
+] as const)
+  test(`a core that ends for ${off / SECOND} s before and after every step takes none twice and counts every match`, async () => {
+    const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: tokens })
+    world.scenario = { ...world.scenario, stepMs: 1 }
+    const start = () => openLiveArena({ durablePath: name => join(world.folder, name), demo: false })
+    let core = start()
+    const { liveArena, stock } = account()
+    const reserved = new Set<string>()
+    while (liveArena.match || liveArena.rewards.length > 0 || stock.amount(resource.liveToken) > 0) {
+      const { liveArenaAction, targetKey = '' } =
+        core.runtime?.evaluate(readEnvelope(), policy, world.now, { dispatch: true }) ?? {}
+      if (liveArenaAction) {
+        if (reserved.has(targetKey)) {
+          const { exit, error } = await act('live-arena-match', { liveArenaAction })
+          assert.equal(exit, 0, `${targetKey}: ${error?.message}`)
+        }
+        reserved.add(targetKey)
+        world.now += off
+        core = start()
+        core.runtime?.resetHolds(readEnvelope(), { force: true })
+      }
+      world.now += SECOND
+      assert.ok(world.now < OPEN + 180 * MINUTE, targetKey)
+    }
+    assert.deepEqual([liveArena.battles, core.requests.getLiveArenaHistory(ACCOUNT).length], [tokens, tokens])
+  })
 
 test('a step that comes too late changes nothing', async () => {
   const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 5 })

@@ -21,6 +21,7 @@ export function readArenaFacts({ pid, captured_utc, state }: SnapshotEnvelope, n
     dayKey: utcDay(observedAtMs),
     revision: 0,
     tokens,
+    assignedMatchId: arena?.LiveMatch?.AssignedMatchId ?? null,
     client: { pid, startedUtc },
     eligible: Boolean(lobby?.HasSchedule) && !lobby?.TestRunActive,
     windowOpen: Boolean(lobby?.WindowOpen),

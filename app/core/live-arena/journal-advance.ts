@@ -8,6 +8,7 @@ import { decideLiveArenaStep } from './live-arena-match.ts'
 import type { DayUsage, LiveArenaObservation } from './live-arena-observation.ts'
 import { confirmRankedQuestCredits } from './live-arena-quests.ts'
 import { resultOf } from './match-results.ts'
+import { creditAtResult } from './quest-credits.ts'
 import { type DayLedger, emptyDay, isSettled, type LiveArenaRecord, withDay, withoutOldDays } from './session-record.ts'
 
 export interface AdvanceFacts {
@@ -37,6 +38,10 @@ export function advance(facts: AdvanceFacts): Advance {
     return hold('Awaiting a lobby captured after the settled match', record)
   if (last && !last.outcome && matchId !== null && isSettled(record, matchId))
     return hold('Observed match already settled', record)
+  if (last?.outcome && observation.phase === 'result') {
+    const credited = creditAtResult(record, observation)
+    return { kind: 'wait', reason: 'Match already settled', kept: credited, next: credited }
+  }
   const journey = isOver ? null : last
   const isSearch = journey?.matchId === null
   const isInvited = winStreakPopup || record.days[observation.dayKey]?.lobby?.pending
@@ -50,12 +55,12 @@ function passLobby(facts: AdvanceFacts, search: LiveArenaJourney | null): Advanc
   const { record, policy, now } = facts
   const { dayKey, observedAtMs, revision } = facts.observation
   const known = record.days[dayKey]
-  const lobby = known?.lobby ?? null
+  // An invitation may have been answered just before midnight.
+  const lobby = known?.lobby ?? (search && record.days[search.dayKey]?.lobby) ?? null
   const inbox = record.inbox ?? []
   if (Object.keys(record.days).some(day => day > dayKey))
     return hold('Lobby capture predates the latest recorded UTC reset', record)
-  const isOfSearch =
-    !search || (dayKey === search.dayKey && observedAtMs >= search.observedAtMs && revision >= search.revision)
+  const isOfSearch = !search || (observedAtMs >= search.observedAtMs && revision >= search.revision)
   if (!isOfSearch) return hold('Awaiting the owned matchmaking request', record)
 
   const usage = higherUsage(facts.observation.usage, known)

@@ -13,7 +13,7 @@ import {
 } from '../../shared/shape.ts'
 import { utcDay } from '../../shared/time.ts'
 import { lobbyPrecondition } from './live-arena-match.ts'
-import type { LiveArenaObservation } from './live-arena-observation.ts'
+import { type LiveArenaObservation, PATIENCE_MS } from './live-arena-observation.ts'
 import {
   awaitsNewerInbox,
   type InboxLedgerRow,
@@ -107,8 +107,9 @@ export interface LobbyReply {
 
 /** Dismisses the Win Streak invitation, and gets tokens when there are none. */
 export function decideLobby(facts: LobbyFacts): LobbyReply {
-  const { observation, lobby, inbox } = facts
-  const refusal = lobbyPrecondition(facts)
+  const { observation, lobby, inbox, searchPending } = facts
+  // What covers a search must be answered, also when no new one could begin.
+  const refusal = searchPending ? null : lobbyPrecondition(facts)
   if (refusal) return hold(refusal, facts)
   if (lobby && observation.observedAtMs < lobby.observedAtMs) return hold('Lobby capture time regressed', facts)
   if (inbox.some(row => (row.resolvedAtMs ?? row.observedAtMs) > observation.observedAtMs))
@@ -120,7 +121,7 @@ export function decideLobby(facts: LobbyFacts): LobbyReply {
     : wait(`Awaiting observed readback for ${lobby.pending.kind}`, facts)
 }
 
-/** The checkpoint without its pending step once the game shows the effect; else null. */
+/** The checkpoint without its pending step, once the game shows the effect or none will come; else null. */
 function acknowledge(
   lobby: LobbyCheckpoint,
   pending: PendingStep,
@@ -128,6 +129,8 @@ function acknowledge(
 ): LobbyCheckpoint | null {
   if (observedAtMs <= lobby.observedAtMs || revision < pending.revision) return null
   const done = { ...lobby, pending: null, observedAtMs }
+  // By then an answer to the invitation was lost, and what still shows of it is answered anew.
+  if (pending.popupId && observedAtMs - lobby.observedAtMs >= PATIENCE_MS) return done
   switch (pending.kind) {
     case CHECK:
       return popup?.id === pending.popupId && popup?.dontShowAgain ? { ...done, dismissedPopup: null } : null

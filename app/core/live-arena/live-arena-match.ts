@@ -103,14 +103,13 @@ function follow({ observation, policy, journey, now }: OpenMatch): LiveArenaRepl
   const seen = { ...journey, phase, revision, observedAtMs, ...(liveBinding && { liveBinding }) }
   if (journey.matchId !== null) return play({ observation, policy, journey, now }, seen)
 
-  const isAssignedResult = phase === 'result' && journey.liveBinding?.queueAssignment === observation.matchId
-  if (isExpired(journey, now) && !isAssignedResult)
-    return hold('Matchmaking timed out without a correlated match', journey)
-  if (observation.matchId === null) return wait('Awaiting an assigned match', seen)
+  const { matchId, matchmakingRequestId } = observation
+  if (matchId === null)
+    return isExpired(journey, now)
+      ? hold('Matchmaking timed out without a correlated match', journey)
+      : wait('Awaiting an assigned match', seen)
   // A match in front does not say which search led to it.
-  const isOurs = observation.matchmakingRequestId === journey.pending?.requestId
-  if (!isOurs || (phase === 'result' && !isAssignedResult)) return hold('No correlated match identity', journey)
-  const { matchId } = observation
+  if (matchmakingRequestId !== journey.pending?.requestId) return hold('No correlated match identity', journey)
   return play({ observation, policy, journey, now }, { ...seen, matchId, pending: null })
 }
 

@@ -25,6 +25,8 @@ export interface ArenaFacts {
   /** Grows whenever the game moves the match on; 0 in the lobby. */
   revision: number
   tokens: number
+  /** The match that the game found last. */
+  assignedMatchId: string | null
   /** The game process; none in a rehearsal. */
   client: { pid: number; startedUtc: string } | null
   /** Ranked matches are on offer. */

@@ -91,6 +91,7 @@ const outcomes: [what: string, status: string, sample: LiveArenaObservation, run
   ['gone, with a token spent at once', 'pending', at(2, [], { tokens: 4 })],
   ['gone for a minute, whatever the tokens', 'complete', at(60, [], { tokens: 4 })],
   ['still there', 'pending', at(2, [soon])],
+  ['still there after a minute', 'not-executed', at(60, [soon])],
   ['still there after a refused run', 'not-executed', at(2, [soon]), {}],
   [
     'still there after a run that never began',

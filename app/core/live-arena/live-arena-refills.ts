@@ -213,11 +213,10 @@ export function inboxReadback(
     observedAtMs > (client ? Math.max(row.observedAtMs, row.issuedAtMs) : row.observedAtMs) &&
     (dayKey !== row.resetId || revision >= row.revision)
   if (!isLater || !inventory || inventory.asOfMs <= row.issuedAtMs) return null
-  if (!inventory.items.some(item => item.ItemId === row.itemId)) {
-    // Nobody can claim it again; by then tokens may have been spent by hand.
-    const longGone = observedAtMs - row.issuedAtMs >= PATIENCE_MS
-    return tokens === row.tokens || longGone ? 'complete' : null
-  }
+  const isThere = inventory.items.some(item => item.ItemId === row.itemId)
+  // After so long nothing is under way any more, and the tokens may have been spent by hand.
+  if (observedAtMs - row.issuedAtMs >= PATIENCE_MS) return isThere ? 'not-executed' : 'complete'
+  if (!isThere) return tokens === row.tokens ? 'complete' : null
   // The game may still be at it, unless its counter has moved on.
   if (client || (dayKey === row.resetId && revision === row.revision)) return null
   return isUntouched(row, inventory, tokens) ? 'not-executed' : null

@@ -285,6 +285,7 @@ class MatchWalk {
       dayKey,
       revision: fights * 60 + this.#samples,
       tokens,
+      assignedMatchId: null,
       client: null,
       eligible: true,
       windowOpen: true,

@@ -3,17 +3,16 @@ import { type LiveArenaPolicy, liveArenaDefaults } from '../../shared/settings/l
 import type { SnapshotAccount, SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
 import { readArenaFacts } from './arena-facts.ts'
-import { releaseJourney, reopenJourney } from './journey-ends.ts'
+import { endInLobby, releaseJourney, reopenJourney, reopenRewards } from './journey-ends.ts'
 import type { LiveArenaJourney } from './live-arena-journey.ts'
 import { type ArenaFacts, type LiveArenaObservation, PATIENCE_MS } from './live-arena-observation.ts'
-import { liveArenaForeground, liveArenaLobbyReady } from './live-arena-screens.ts'
+import { hasLeftMatch, liveArenaForeground, liveArenaLobbyReady } from './live-arena-screens.ts'
 import { type LiveArenaSession, NOT_SAVED } from './live-arena-session.ts'
 import { blocked, type LiveArenaTask, ready, taskOf } from './live-arena-task.ts'
 import { withReward } from './lobby-rewards.ts'
 import { visitLobby } from './lobby-visit.ts'
 import { type Dismissal, readMatch } from './match-reading.ts'
 import { endAttempt } from './open-attempt.ts'
-import { creditAtResult } from './quest-credits.ts'
 import { readbacks } from './readbacks.ts'
 import type { LiveArenaRecord } from './session-record.ts'
 
@@ -89,30 +88,35 @@ export class LiveArenaRuntime {
   }
 
   /**
-   * Forgets what was asked of the game, for a new owner of the account or a new game process. A match that still runs is
-   * kept. False when the sample cannot tell.
+   * Forgets what was asked of the game, for a new owner of the account or a new game process. A match is given up only
+   * where the game shows that it is over. False when the sample cannot tell.
    */
-  resetHolds({ captured_utc, state }: SnapshotEnvelope, { force = false } = {}): boolean {
+  resetHolds(snapshot: SnapshotEnvelope, { force = false } = {}): boolean {
+    const { captured_utc, state } = snapshot
     const accountId = state.Account?.AccountId
     if (accountId === undefined || (!force && state.Arena?.LiveMatchError != null)) return false
     const journey = this.#journeyOf(accountId)
     const capturedAt = instantOf(captured_utc)
     const isOfProcess = journey?.liveBinding?.startedUtc === state.StartedUtc
     if (!force && journey && isOfProcess && journey.observedAtMs > capturedAt) return false
-    const keeps = isOfProcess && liveArenaForeground(state)
-    this.#reset(accountId, capturedAt, keeps ? reopenJourney : releaseJourney)
+    // A sample from before the last step does not show what came of it.
+    const isOver = !isOfProcess || (hasLeftMatch(state) && capturedAt > (journey?.pending?.issuedAtMs ?? 0))
+    const facts = readArenaFacts(snapshot, capturedAt)
+    const end = typeof facts === 'string' ? releaseJourney : (record: LiveArenaRecord) => endInLobby(record, facts)
+    this.#reset(accountId, capturedAt, isOver ? end : reopenJourney)
     return true
   }
 
-  /** The same without a sample of the account. */
+  /** The same without a sample of the account: its match may still run. */
   clearAccountHolds(accountId: number, now: number): void {
-    this.#reset(accountId, now, releaseJourney)
+    this.#reset(accountId, now, reopenJourney)
   }
 
   #reset(accountId: number, at: number, change: typeof releaseJourney): void {
     this.#closedUntil.delete(accountId)
     const time = Math.max(at || 0, this.#journeyOf(accountId)?.observedAtMs ?? 0)
-    if (!this.#session.update(accountId, record => change(record, time))) throw new Error(`${NOT_SAVED}.`)
+    if (!this.#session.update(accountId, record => change(reopenRewards(record), time)))
+      throw new Error(`${NOT_SAVED}.`)
   }
 
   #canRead(accountId: number): boolean {
@@ -140,20 +144,15 @@ export class LiveArenaRuntime {
   }
 
   #followMatch(sample: Sample): LiveArenaTask {
-    const { state, account, facts, mode } = sample
+    const { state, account, facts } = sample
     const journey = this.#journeyOf(facts.accountId)
-    const reading = readMatch({ state, account, facts, journey })
-    if (reading.refusal !== null) return blocked(reading.refusal)
-    const { observation, dismissal } = reading
-    const stuckMs = this.#stuckMs(dismissal ? `result ${journey?.startedAtMs}` : null, sample)
-    if (journey?.outcome && dismissal && observation.phase === 'result') {
-      if (observation.outcome !== journey.outcome) return blocked(DISMISSED)
-      if (!mode.preview) this.#session.update(facts.accountId, record => creditAtResult(record, observation))
-      return this.#dismiss(dismissal, sample)
-    }
-    const task = this.#advance(observation, sample)
+    const { seen, dismissal } = readMatch({ state, account, facts, journey })
+    const isOpen = journey && !journey.outcome
+    const stuckMs = this.#stuckMs(isOpen && dismissal ? `result ${journey.startedAtMs}` : null, sample)
+    const task = typeof seen === 'string' ? blocked(seen) : this.#advance(seen, sample)
+    const isSettled = typeof seen !== 'string' && this.#journeyOf(facts.accountId)?.outcome
     // A result that cannot be counted would keep the account from everything else.
-    return task.state === 'refused' && dismissal && stuckMs >= PATIENCE_MS ? this.#dismiss(dismissal, sample) : task
+    return dismissal && (isSettled || stuckMs >= PATIENCE_MS) ? this.#dismiss(dismissal, sample) : task
   }
 
   #visitLobby(sample: Sample): LiveArenaTask {
@@ -202,9 +201,7 @@ export class LiveArenaRuntime {
 
   #advance(observation: LiveArenaObservation, sample: Sample): LiveArenaTask {
     const { facts, policy, now, mode } = sample
-    const { kind, reason, action } = this.#session.advance(facts.accountId, { observation, policy, now }, mode)
-    // The match is settled and saved; the same sample tells how to dismiss its result.
-    if (kind === 'settled' && !mode.dispatch && !mode.preview) return this.#followMatch(sample)
+    const { reason, action } = this.#session.advance(facts.accountId, { observation, policy, now }, mode)
     if (!action) return blocked(reason)
     const task = taskOf(action, sample)
     if (mode.dispatch && task.state === 'refused') this.#session.putBack(facts.accountId)
@@ -213,7 +210,8 @@ export class LiveArenaRuntime {
 
   #dismiss(dismissal: Dismissal, sample: Sample): LiveArenaTask {
     const { facts, now } = sample
-    if (this.#journeyOf(facts.accountId)?.finishReserved) return blocked(DISMISSED)
+    const { finishReserved, finishReservedAtMs = 0 } = this.#journeyOf(facts.accountId) ?? {}
+    if (finishReserved && now - finishReservedAtMs < PATIENCE_MS) return blocked(DISMISSED)
     return this.#reserve(ready({ ...dismissal, tokens: facts.tokens }), sample, {
       change: record => withFinish(record, now),
       failure: 'Live Arena result dismissal could not be reserved.',

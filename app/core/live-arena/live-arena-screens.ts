@@ -33,6 +33,11 @@ export function liveArenaChestOverlayVisible(state: Screens): boolean {
   return liveArenaLobbyVisible(state) && showsView(state, CHEST)
 }
 
+/** No match goes on: not even one that is being loaded, which shows no screen of its own. */
+export function hasLeftMatch(state: SnapshotState): boolean {
+  return !liveArenaForeground(state) && (liveArenaLobbyVisible(state) || villageVisible(state))
+}
+
 export function villageVisible(state: Screens): boolean {
   return showsView(state, VILLAGE)
 }

@@ -60,12 +60,13 @@ function nextReward({ Rewards: rewards }: LiveLobby, { facts, record }: LobbyVis
 }
 
 /** Everything by which the match that is found here can be told from others. */
-function bindLobby(state: SnapshotState, { client, observedAtMs }: ArenaFacts): LiveArenaObservation['liveBinding'] {
-  const { LiveMatch: match, LiveLobby: lobby } = state.Arena ?? {}
+function bindLobby(state: SnapshotState, facts: ArenaFacts): LiveArenaObservation['liveBinding'] {
+  const { client, observedAtMs, assignedMatchId } = facts
+  const lobby = state.Arena?.LiveLobby
   const quests = questsToAdvance(rankedQuestRows(state, observedAtMs))
   return {
     startedUtc: client?.startedUtc,
-    previousAssignment: match?.AssignedMatchId ?? null,
+    previousAssignment: assignedMatchId,
     startBattles: lobby?.DailyProgress?.Battles,
     startVictories: lobby?.DailyProgress?.Victories,
     ...(quests.length > 0 && { advancedQuests: quests }),

@@ -20,11 +20,12 @@ export interface MatchSample {
 
 export type Dismissal = Pick<LiveArenaStep, 'step' | 'matchId' | 'revision'>
 
-/** The match in front as the rules read it, or why it is left alone. */
-export type MatchReading =
-  | { refusal: string }
-  /** `dismissal` is there while a result is in front, and takes it away. */
-  | { refusal: null; observation: LiveArenaObservation; dismissal?: Dismissal }
+export interface MatchReading {
+  /** The match in front as the rules read it, or why it is left alone. */
+  seen: LiveArenaObservation | string
+  /** Takes the result away that is in front. */
+  dismissal?: Dismissal
+}
 
 /** What is in front, and how it hangs together with our search. */
 interface Front extends MatchSample {
@@ -50,15 +51,15 @@ export function readMatch(sample: MatchSample): MatchReading {
     return refuse('Waiting for the friendly Live Arena match to finish.')
 
   const front = frontOf({ ...sample, journey }, match)
+  if (Finish || showsView(state, RESULT_OVERLAY)) return readResult(front)
+  if (journey.outcome) return refuse('Awaiting Live Arena result display.')
   const setupId = Draft?.SetupId ?? Combat?.SetupId
   if (setupId && isOurs(front)) {
     if ((front.binding.setupId ?? setupId) !== setupId) return refuse('Live Arena battle setup changed.')
     front.binding.setupId = setupId
   }
-  if (Finish || showsView(state, RESULT_OVERLAY)) return readResult(front)
-  if (journey.outcome) return refuse('Awaiting Live Arena result display.')
   const phase = phaseOf(front)
-  return phase ? { refusal: null, observation: observe(front, phase) } : refuse(NOTHING_OWNED)
+  return { seen: phase ? observe(front, phase) : NOTHING_OWNED }
 }
 
 const NOTHING_OWNED = 'Awaiting an owned Live Arena draft or a result with the same battle setup ID.'
@@ -68,7 +69,8 @@ function frontOf(sample: MatchSample & { journey: LiveArenaJourney }, match: Liv
   const { Draft, Combat, Finish, FinishOverlay } = match
   const binding = bindSearch(match, journey)
   const named = FinishOverlay?.MatchId ?? Draft?.MatchId ?? Combat?.MatchId
-  const matchId = named ?? (Finish || FinishOverlay ? journey.matchId : null)
+  // A result may be the first thing that is seen of a match.
+  const matchId = named ?? (Finish || FinishOverlay ? (journey.matchId ?? binding.queueAssignment ?? null) : null)
   return { ...sample, match, binding, matchId, isOwned: matchId !== null && isOwned(matchId, match, binding) }
 }
 
@@ -84,9 +86,10 @@ function bindSearch(match: LiveMatch, { matchId, liveBinding }: LiveArenaJourney
 }
 
 function isAssigned(match: LiveMatch, { previousAssignment = null }: LiveBinding): boolean {
-  const { FriendlySearch, SearchState, AssignedMatchId } = match
+  const { FriendlySearch, SearchState, AssignedMatchId, Finish, FinishOverlay } = match
   const isNew = AssignedMatchId !== null && AssignedMatchId !== previousAssignment
-  return isNew && FriendlySearch === false && ASSIGNED.includes(SearchState)
+  const hasFound = ASSIGNED.includes(SearchState) || Finish !== null || FinishOverlay !== null
+  return isNew && FriendlySearch === false && hasFound
 }
 
 function isOwned(matchId: string, match: LiveMatch, binding: LiveBinding): boolean {
@@ -104,22 +107,25 @@ function isOurs({ matchId, journey, isOwned }: Front): boolean {
 
 function readResult(front: Front): MatchReading {
   const { state, facts, journey, match, binding, matchId } = front
-  const { Finish, FinishOverlay, MatchmakingInProgress } = match
+  const { Finish, FinishOverlay, MatchmakingInProgress, MatchmakingRevision } = match
   const isCovered = showsView(state, RESULT_OVERLAY)
   const result = isCovered ? FinishOverlay : Finish && { ...Finish, MatchId: null }
-  const isNamed = result && (result.MatchId === null ? result.SetupId === binding.setupId : result.MatchId === matchId)
-  const isAlone = !MatchmakingInProgress && !(isCovered && Finish)
-  if (!isNamed || !isAlone || matchId === null || !isOurs(front) || facts.observedAtMs < journey.observedAtMs)
-    return refuse('Awaiting an owned Live Arena result.')
-  const { ResultType, SetupId } = result
+  if (!result || MatchmakingInProgress || (isCovered && Finish)) return refuse(NO_OWNED_RESULT)
+  const { MatchId, SetupId, ResultType } = result
+  const dismissal: Dismissal = isCovered
+    ? { step: 'finish-overlay', matchId: MatchId ?? SetupId ?? '', revision: ResultType }
+    : { step: 'finish', matchId: SetupId ?? '', revision: MatchmakingRevision ?? -1 }
+  binding.setupId ??= SetupId
+  const isNamed = MatchId === null ? SetupId === binding.setupId : MatchId === matchId
+  if (!isNamed || matchId === null || !isOurs(front) || facts.observedAtMs < journey.observedAtMs)
+    return { seen: NO_OWNED_RESULT, dismissal }
   const outcome = ResultType === WIN ? 'win' : 'loss'
   const quests = binding.advancedQuests ? rankedQuestRows(state, facts.observedAtMs) : []
-  const dismissal: Dismissal = isCovered
-    ? { step: 'finish-overlay', matchId: result.MatchId ?? SetupId ?? '', revision: ResultType }
-    : { step: 'finish', matchId: SetupId ?? '', revision: match.MatchmakingRevision ?? -1 }
   const phase: Phase = { phase: 'result', matchId, outcome, quests, revision: gameRevision(6) }
-  return { refusal: null, observation: observe(front, phase), dismissal }
+  return { seen: observe(front, phase), dismissal }
 }
+
+const NO_OWNED_RESULT = 'Awaiting an owned Live Arena result.'
 
 function phaseOf({ match, journey, binding, matchId }: Front): Phase | null {
   const { Combat: combat, Draft: draft, MatchmakingRevision, WinStreakDontAskAgain: dontShowAgain } = match
@@ -170,6 +176,6 @@ function observe(
   }
 }
 
-function refuse(refusal: string): MatchReading {
-  return { refusal }
+function refuse(seen: string): MatchReading {
+  return { seen }
 }

@@ -31,7 +31,7 @@ const awaited = 'Awaiting evidence for the earlier Live Arena attempt.'
 export function endAttempt(attempt: AttemptFacts): AttemptEnd {
   const { record, facts, journey, idleMs } = attempt
   const released = () => releaseJourney(record, facts.observedAtMs)
-  if (journey.finishReserved) return { ended: released(), cause: awaited, goesOn: true }
+  if (journey.finishReserved) return { ended: endInLobby(record, facts), cause: awaited, goesOn: true }
   if (isUnspent(attempt) && wasSearchRefused(attempt))
     return { ended: released(), cause: 'Raid refused the ranked search before starting.', goesOn: true }
   if (isUnspent(attempt) && wasSearchCancelled(attempt))
@@ -52,27 +52,27 @@ function isUnspent({ facts, lobby, journey }: AttemptFacts): boolean {
   )
 }
 
-function wasSearchRefused({ journey, facts, match, runs }: AttemptFacts): boolean {
+function wasSearchRefused(attempt: AttemptFacts): boolean {
+  const { journey, facts, runs } = attempt
   const { accountId, client, observedAtMs: before } = facts
   const { startTokens, observedAtMs: since } = journey
   const key = `find-opponent:-1::${startTokens}`
   return (
-    !wasSearching(journey, match) &&
-    client !== null &&
-    wasRefused(runs, { accountId, pid: client.pid, key, since, before })
+    !wasSearching(attempt) && client !== null && wasRefused(runs, { accountId, pid: client.pid, key, since, before })
   )
 }
 
-function wasSearchCancelled({ journey, record, match }: AttemptFacts): boolean {
+function wasSearchCancelled(attempt: AttemptFacts): boolean {
+  const { journey, record, match } = attempt
   const { queueRevision } = journey.liveBinding ?? {}
   const pending = record.days[journey.dayKey]?.lobby?.pending
-  if (!wasSearching(journey, match)) return pending?.kind === 'cancel-win-streak'
+  if (!wasSearching(attempt)) return pending?.kind === 'cancel-win-streak'
   const hasEnded = match?.SearchResult === 2 || match?.SearchResult === 3
   return hasEnded && queueRevision != null && (match?.MatchmakingRevision ?? 0) > queueRevision
 }
 
 /** The game has shown something of the search. */
-function wasSearching({ liveBinding }: LiveArenaJourney, match: LiveMatch | null): boolean {
-  const { queueRevision, previousAssignment } = liveBinding ?? {}
-  return queueRevision != null || (match?.AssignedMatchId ?? null) !== (previousAssignment ?? null)
+function wasSearching({ journey: { liveBinding }, facts }: AttemptFacts): boolean {
+  const { queueRevision, previousAssignment = null } = liveBinding ?? {}
+  return queueRevision != null || facts.assignedMatchId !== previousAssignment
 }

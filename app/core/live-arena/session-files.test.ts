@@ -51,6 +51,7 @@ const sealed = (value: object, checksum = createHash('sha256').update(JSON.strin
 })
 
 const damages: [fault: string, content: unknown][] = [
+  ['Empty session record', null],
   ['Invalid account record', sealed(record, 'another')],
   ['Invalid account record', sealed({ ...record, accountId: 2 })],
   ['Invalid account record', sealed({ ...record, days: {} })],
@@ -85,11 +86,12 @@ test('a link, a folder and an oversized file are never read', () => {
   assert.throws(() => new SessionFiles(file), { message: 'Replay session directory must be a directory' })
 })
 
-test('a record that would be too large leaves the saved one as it is', () => {
+test('a record that could not be read again leaves the saved one as it is', () => {
   const files = new SessionFiles(folder)
   files.save(1, record)
   const turns = ['x'.repeat(8 * 1024 * 1024)]
   assert.throws(() => files.save(1, { ...record, journey: { ...journey, turns } }), /exceeds bound/)
+  assert.throws(() => files.save(1, { ...record, days: {} }), /Invalid account record/)
   assert.deepEqual(files.read(1), record)
 })
 

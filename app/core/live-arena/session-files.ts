@@ -31,7 +31,11 @@ export class SessionFiles implements SessionRecords {
   save(accountId: number, record: LiveArenaRecord): void {
     const content = sealed(record)
     if (Buffer.byteLength(content) > MAX_BYTES) throw new Error('Session file exceeds bound')
-    writeDurably(this.#of(accountId).path, content)
+    // What could not be read again would end the account's matches for good.
+    const checked = checkedRecord(JSON.parse(content), accountId)
+    const file = this.#of(accountId)
+    writeDurably(file.path, content)
+    file.keep(checked)
   }
 
   #of(accountId: number): ParsedFile<LiveArenaRecord> {

@@ -104,6 +104,7 @@ function digestOf(record: unknown): string {
 
 /** The record of the account, or an error that says what is wrong with it. Nothing damaged is ever repaired. */
 export function checkedRecord(content: unknown, accountId: number): LiveArenaRecord {
+  if (content === null) throw new Error('Empty session record')
   const { record, checksum } = isRecord(content) ? content : {}
   if (!fits(outline, record) || checksum !== digestOf(record) || !isCoherent(record, accountId))
     throw new Error('Invalid account record')

@@ -66,6 +66,7 @@ export function observed(changes: Partial<LiveArenaObservation> | Partial<DraftF
     phase: 'lobby',
     matchId: null,
     tokens: 5,
+    assignedMatchId: null,
     client: { pid: 101, startedUtc: '2026-01-01T08:00:00Z' },
     eligible: true,
     windowOpen: true,
