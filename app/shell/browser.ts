@@ -83,7 +83,8 @@ function browserArguments(options: WindowOptions, folder: string): string[] {
     `--window-size=${width},${height}`,
     // Dark before the first page is there to paint.
     '--force-dark-mode',
-    `--js-flags=--max-old-space-size=${pageHeapMegabytes}`,
+    // Each reply of the core reaches the page as a script: a page that keeps them for reuse fills its heap and dies.
+    `--js-flags=--max-old-space-size=${pageHeapMegabytes},--no-compilation-cache`,
     `--renderer-process-limit=${pageProcesses}`,
     ...(scaleFactor ? [`--force-device-scale-factor=${scaleFactor}`] : []),
     ...(headless ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),

@@ -80,6 +80,14 @@ describe('whatever ends the system, nothing of it is left', { concurrency: true 
     await allGone(program.browser)
   })
 
+  test('a signal, when nobody reads its lines any more', async () => {
+    const program = await start('silence')
+    program.process.stdout?.destroy()
+    program.process.kill('SIGTERM')
+    assert.deepEqual((await program.ended)[0], 7)
+    await allGone(program.browser)
+  })
+
   for (const [part, find] of Object.entries({
     browser: ({ browser }: Program) => browser[0],
     page: ({ browser }: Program) => browser.find(isPage),

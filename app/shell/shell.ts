@@ -42,6 +42,8 @@ class DesktopShell extends EventEmitter<ShellEvents> implements Shell {
     this.installed = installed
     this.version = version
     this.#dialogs = new Dialogs(installed)
+    // Whoever reads the core's lines may be gone, or the disk of its log full: then it lives on in silence.
+    for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
   }
 
   get windows(): readonly AppWindow[] {
