@@ -16,7 +16,10 @@ export const LOOK = 'look'
 /** Plays one started program until it ends. */
 export async function play(standIn: StandIn, game: Game, log: GameLog): Promise<void> {
   const { program, args, variables } = standIn.start
-  if (program === LOOK) return standIn.exitWith(JSON.stringify(game.account(Number(args[0]))))
+  if (program === LOOK) {
+    const account = game.account(Number(args[0]))
+    return standIn.exitWith(JSON.stringify({ ...account, spent: account?.stock.spent }))
+  }
   const { name, pid } = identify(program, args)
   log.write('start', { name, pid, args, variables })
   standIn.gone.addEventListener('abort', () => log.write('end', { name, pid }))

@@ -39,7 +39,11 @@ export interface TestGame {
   stop(): Promise<void>
 }
 
-export type AccountRecord = Omit<Account, 'stock' | 'chance'> & { stock: Record<number, number> }
+export type AccountRecord = Omit<Account, 'stock' | 'chance'> & {
+  stock: Record<number, number>
+  /** All that it ever paid, by resource type. */
+  spent: Record<number, number>
+}
 
 export interface ReceivedRequest {
   at: string

@@ -73,6 +73,8 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
 }
 
 function payLike(payer: Account, account: Account, now: number): void {
-  for (const [type, amount] of payer.stock.entries())
-    if (amount < account.stock.amount(type)) account.stock.set(type, amount, now)
+  for (const [type, amount] of payer.stock.entries()) {
+    const paid = account.stock.amount(type) - amount
+    if (paid > 0) account.stock.spend(type, paid, now)
+  }
 }

@@ -44,6 +44,8 @@ export function fillStock(stock: Stock, chance: Chance, now: number): void {
 
 /** Everything of an account that is counted, by resource type. */
 export class Stock {
+  /** All that was ever paid, by resource type. */
+  readonly spent: Record<number, number> = {}
   readonly #amounts = new Map<number, number>()
   /** When the next one of a growing resource arrives; absent at its cap. */
   readonly #nextAt = new Map<number, number>()
@@ -52,6 +54,7 @@ export class Stock {
     const copy = new Stock()
     for (const [type, amount] of this.#amounts) copy.#amounts.set(type, amount)
     for (const [type, nextAt] of this.#nextAt) copy.#nextAt.set(type, nextAt)
+    Object.assign(copy.spent, this.spent)
     return copy
   }
 
@@ -87,6 +90,7 @@ export class Stock {
   /** Whether there was enough; otherwise nothing is spent. */
   spend(type: number, amount: number, now: number): boolean {
     if (this.amount(type) < amount) return false
+    this.spent[type] = (this.spent[type] ?? 0) + amount
     this.set(type, this.amount(type) - amount, now)
     return true
   }

@@ -1,0 +1,32 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { parseArgs } from 'node:util'
+
+/**
+ * Plays a day of five accounts in minutes and says what became of it: Sunday the 31st of May, after which a new day, a
+ * new week and a new month begin at once.
+ */
+const { values } = parseArgs({
+  options: {
+    from: { type: 'string', default: '08:00' },
+    hours: { type: 'string', default: '24' },
+    /** Times as fast as real time, if the machine can. */
+    speed: { type: 'string', default: '100' },
+  },
+})
+
+const folder = mkdtempSync(join(tmpdir(), 'corvane-day-'))
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+const clockModule = import.meta.resolve('../tests/day/fast-clock.ts')
+process.env.DAY_CLOCK = join(folder, 'clock')
+process.env.NODE_OPTIONS = `--import ${clockModule}`
+writeFileSync(process.env.DAY_CLOCK, new Uint8Array(16))
+const { keepClock }: typeof import('../tests/day/fast-clock.ts') = await import(clockModule)
+const speed = keepClock(Date.parse(`2026-05-31T${values.from}Z`), Number(values.speed))
+
+const { playDay } = await import('../tests/day/play-day.ts')
+const { dayTable } = await import('../tests/day/day-table.ts')
+for (const account of await playDay(Number(values.hours))) console.log(`\n${dayTable(account)}`)
+console.log(`\nTime ran ${speed().toFixed(0)} times as fast as real time.`)
+process.exit()
