@@ -1,3 +1,4 @@
+import './account-settings.css'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { EditorTabProps } from '../navigation/panel-props.ts'
 import { AreaEditor } from '../pieces/editor/area-editor.tsx'
@@ -10,10 +11,12 @@ export function AccountSettingsEditor({ client, ...tabProps }: EditorTabProps & 
     <AreaEditor
       areaId="account-settings"
       title="Account Settings"
+      ariaLabel="Account Settings"
       accountName={client?.name ?? 'No account selected'}
       accountContextLabel={null}
+      keepPanelsMounted={false}
       tabs={[
-        { id: 'rewards', label: 'Reward collection', content: <RewardCollection client={client} /> },
+        { id: 'reward-collection', label: 'Reward collection', content: <RewardCollection client={client} /> },
         { id: 'gear-sync', label: 'Gear sync', content: <GearSync client={client} /> },
       ]}
       {...tabProps}

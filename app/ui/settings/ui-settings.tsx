@@ -90,8 +90,8 @@ function FactionHeraldry({ preferences, onChange, selectedAccount }: UiSettingsP
 
 function Liveries({ chosen, onChoose }: { chosen: LiveryChoice; onChoose: (livery: LiveryChoice) => void }) {
   const name = useId()
-  const card = (livery: LiveryChoice) => (
-    <label key={livery} className="livery-card cloth" style={liveryStyle(livery)}>
+  const hanging = (livery: LiveryChoice) => (
+    <label key={livery} className="hanging cloth" style={liveryStyle(livery)}>
       <input
         type="radio"
         name={name}
@@ -100,18 +100,18 @@ function Liveries({ chosen, onChoose }: { chosen: LiveryChoice; onChoose: (liver
         // An inherited livery that is chosen once more becomes the account’s own.
         onClick={() => livery === chosen && onChoose(livery)}
       />
-      <HeraldicSeal heraldry={livery} />
-      <span className="cut">{livery === 'keep' ? 'Cartographer’s Keep' : HERALDRY[livery].name}</span>
+      <i className="crest" data-crest={livery === 'keep' ? 'raven' : livery} aria-hidden="true" />
+      <span>{livery === 'keep' ? 'Cartographer’s Keep' : HERALDRY[livery].name}</span>
       {livery !== 'keep' && <small>{HERALDRY[livery].surface}</small>}
     </label>
   )
   return (
     <div className="liveries" role="radiogroup" aria-label="Faction heraldry">
-      <div>{card('keep')}</div>
+      <div>{hanging('keep')}</div>
       {FACTION_ALLIANCES.map(alliance => (
         <section key={alliance} aria-label={alliance}>
           <h4>{alliance}</h4>
-          <div>{LIVERY_KEYS.filter(livery => HERALDRY[livery].alliance === alliance).map(card)}</div>
+          <div>{LIVERY_KEYS.filter(livery => HERALDRY[livery].alliance === alliance).map(hanging)}</div>
         </section>
       ))}
     </div>

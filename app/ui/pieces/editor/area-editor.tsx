@@ -123,6 +123,8 @@ export function AreaEditor(props: AreaEditorProps) {
               role="tabpanel"
               id={`${prefix}-panel-${id}`}
               aria-labelledby={`${prefix}-tab-${id}`}
+              // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached, also with nothing to press
+              tabIndex={0}
               hidden={id !== active}
             >
               {isFilled(id) && content}
