@@ -21,6 +21,8 @@ export const FACTION_WARS_VIEWS: ReadonlySet<string> = new Set([
 
 export const DUNGEON_FINISH: ReadonlySet<string> = new Set(['BattleFinishDungeonDialogContext'])
 
+export const DOOM_TOWER_FINISH = 'BattleFinishDoomTowerDialogContext'
+
 /** A place in the game where the client can stay for as long as it likes. */
 export interface Place {
   /** As the operator reads it. */
@@ -44,14 +46,28 @@ const places: Place[] = [
   { name: 'the Demon Lord', views: new Set(['AllianceEnemiesDialogContext']), actions: ['demon-lord-daily'] },
   {
     name: 'the Doom Tower',
-    views: new Set(['DoomTowerMapContext', 'DoomTowerHUDContext', 'HeroesSelectionDoomTowerDialogContext']),
+    views: new Set([
+      'DoomTowerMapContext',
+      'DoomTowerHUDContext',
+      'HeroesSelectionDoomTowerDialogContext',
+      DOOM_TOWER_FINISH,
+    ]),
     actions: ['doom-tower-progression', 'doom-tower-secret-room', 'doom-tower-silver'],
   },
   { name: 'the Grim Forest', views: new Set(GRIM_FOREST_OWNED_VIEWS), actions: ['grim-forest-daily'] },
   { name: 'the Cursed City', views: CURSED_CITY_VIEWS, actions: ['cursed-city-daily'] },
   { name: 'the Faction Wars', views: FACTION_WARS_VIEWS, actions: ['faction-wars-daily'] },
   { name: 'the dungeons', views: DUNGEON_FINISH, actions: ['dungeon-replay'] },
+  // Only the operator fights there.
+  {
+    name: 'the clan boss',
+    views: new Set(['HeroesSelectionHydraDialogContext', 'HeroesSelectionChimeraDialogContext']),
+    actions: [],
+  },
 ]
+
+/** The screens of all these places. */
+export const PLACE_SCREENS: ReadonlySet<string> = new Set(places.flatMap(({ views }) => [...views]))
 
 export function placeOf(state: SnapshotState): Place | null {
   return places.find(({ views }) => showsView(state, views)) ?? null

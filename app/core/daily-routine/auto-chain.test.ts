@@ -38,6 +38,17 @@ test('a task that changed nothing is left alone while others have their turn', a
   assert.equal(runs()[0]?.status, 'not-executed')
 })
 
+test('the status tells that the only task waits for its next try', async () => {
+  play.settings.ironTwins.save(ACCOUNT, { enabled: true, purchaseSundayKeys: false })
+  play.game.spoil({ action: 'iron-twins', exit: 3 })
+  play.startAccount()
+  await play.lookUntil(hasEnded(1))
+  await play.look()
+  const { selection } = play.status()
+  assert.deepEqual([actions(), selection?.action, selection?.state], [['iron-twins'], 'iron-twins', 'refused'])
+  assert.equal(selection?.cause, 'waiting for the task retry interval; other activities can run')
+})
+
 test('a refused start is told once, and nothing is sent again and again', async () => {
   play.settings.dailyPolicy.save(ACCOUNT, daily)
   play.startAccount()

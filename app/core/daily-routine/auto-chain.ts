@@ -16,7 +16,7 @@ import { evaluateRoutine } from './objective-selection.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { readRoutinePolicies } from './routine-policies.ts'
 import { readyTask } from './routine-tasks.ts'
-import { coolDown, coolingEnd, taskKey } from './task-cooldowns.ts'
+import { coolDown, coolingEnd, taskKey, WAYS_OUT } from './task-cooldowns.ts'
 import { dispatchTask } from './task-dispatch.ts'
 import { isNextPartDue } from './unfinished-work.ts'
 
@@ -149,7 +149,7 @@ function judgeLastRun({ lastDispatch, cooldowns }: AccountMemory, facts: Routine
   const { before, key, action } = lastDispatch
   const task = readyTask(action, {})
   const cooldown = cooldowns.get(key)
-  const hasLeft = action === 'return-bastion' && taskKey(task, facts) !== key
+  const hasLeft = WAYS_OUT.has(action) && taskKey(task, facts) !== key
   // An account may come and go as its work asks for; only a screen that opens by itself must not keep it busy.
   if (hasLeft && placeOf(before.state)) cooldowns.delete(key)
   else if (cooldown && (hasLeft || madeHeadway(before, facts) || isNextPartDue(task, facts)))

@@ -13,11 +13,11 @@ import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
 import { GRIM_FOREST_OWNED_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
 import { withheldByHold } from '../runs/operation-hold-scope.ts'
+import { DOOM_TOWER_FINISH } from './area-screens.ts'
 import { isCapturedAfter } from './grim-forest-steps.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, readyTask, refused } from './routine-tasks.ts'
 
-const DOOM_TOWER_FINISH = 'BattleFinishDoomTowerDialogContext'
 const CLASSIC_ARENA_FINISH = 'BattleFinishArenaDialogContext'
 
 /** Results that the task of their own area settles. */
@@ -55,8 +55,7 @@ export function routineNavigationSelection(facts: RoutineFacts): RoutineSelectio
     return activityWait(
       refused(`Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`),
     )
-  if (views.includes(DOOM_TOWER_FINISH))
-    return towerReconciliation(facts) ?? activityWait(refused('waiting for a fresh Doom Tower finish observation'))
+  if (views.includes(DOOM_TOWER_FINISH)) return leaveTowerResult(facts)
   if (views.some(view => AREA_RESULTS.has(view))) return null
   const screen = screenToLeave(views)
   if (screen)
@@ -92,6 +91,16 @@ function screenToLeave(views: string[]): string | undefined {
   )
 }
 
+function leaveTowerResult(facts: RoutineFacts): RoutineSelection {
+  const waiting = 'waiting for a fresh Doom Tower finish observation'
+  const reconciliation = towerReconciliation(facts)
+  if (reconciliation) return reconciliation
+  // What it stands for is settled.
+  if (lastTowerRun(facts.runs.session)?.status === 'succeeded')
+    return returnToBastion(facts, { cause: `return to Bastion from ${DOOM_TOWER_FINISH}`, waiting })
+  return activityWait(refused(waiting))
+}
+
 function towerReconciliation({ holdKeys, isDeferred }: RoutineFacts): RoutineSelection | null {
   const task = readyTask('doom-tower-reconcile', { cause: 'reconcile the Doom Tower boss from the current game state' })
   return withheldByHold(task, holdKeys) || isDeferred(task) ? null : { ...task, skipped: [] }
@@ -101,9 +110,13 @@ const towerDoubts = ['DOOM_TOWER_BOSS_UNKNOWN:', 'DOOM_TOWER_ACK_UNKNOWN:', 'DOO
 
 /** Whether the last boss of the tower was left without a known end, and nobody has looked at it since. */
 function hasUnknownTowerResult(runs: readonly ActionRun[]): boolean {
-  const last = runs.findLast(({ action }) => action === 'doom-tower-progression' || action === 'doom-tower-reconcile')
+  const last = lastTowerRun(runs)
   const isDoubtful = last?.action === 'doom-tower-progression' && last.status === 'uncertain'
   return isDoubtful && towerDoubts.some(doubt => last.output.includes(doubt))
+}
+
+function lastTowerRun(runs: readonly ActionRun[]): ActionRun | undefined {
+  return runs.findLast(({ action }) => action === 'doom-tower-progression' || action === 'doom-tower-reconcile')
 }
 
 const QUESTS = 'QuestsDialogContext'

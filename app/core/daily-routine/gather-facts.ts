@@ -24,7 +24,7 @@ interface Sources {
   identity: AccountIdentity
   snapshot: SnapshotEnvelope
   policies: RoutinePolicies
-  /** The loop leaves tasks alone that it has just started; a status leaves no trace. */
+  /** A start by hand takes a task that the loop leaves alone for a while; a status tells, and leaves no trace. */
   user: 'loop' | 'start' | 'status'
 }
 
@@ -59,7 +59,7 @@ export function gatherFacts({ routine, identity, snapshot, policies, user }: Sou
       if (retry !== null) return retry === 'waiting'
       const isForest = row.action === 'grim-forest-daily'
       if (isForest && grimForestSnapshotRetry(lastForestRun(runs.client), snapshot) === 'waiting') return true
-      return user === 'loop' && isCooling(row, facts, memory)
+      return user !== 'start' && isCooling(row, facts, memory)
     },
     squadGearBlock: row => squads.squadGearBlock(accountId, row),
   }

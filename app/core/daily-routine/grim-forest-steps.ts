@@ -3,6 +3,7 @@ import { activeViews, isValidated } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
 import { readOnce } from '../runs/read-once.ts'
+import type { RoutineFacts } from './routine-facts.ts'
 
 /** The engine takes one step of the forest in each run, and prints how it ended. */
 export const forestStep = readOnce(output => ({
@@ -39,17 +40,22 @@ function battleOf(output: string): 'begun' | 'over' | null {
 }
 
 type Runs = readonly ActionRun[]
+type BattleFacts = Pick<RoutineFacts, 'runs' | 'atBastion' | 'capturedAt'>
 
 export function lastForestRun(runs: Runs): ActionRun | null {
   return runs.findLast(run => run.action === 'grim-forest-daily') ?? null
 }
 
-/** Whether the forest still fights the battle that it was seen to begin. */
-export function grimForestBattlePending(runs: Runs): boolean {
-  const last = runs.findLast(
+/** A battle may take so long to cover the screen from which it was begun. */
+const BATTLE_OPENING_MS = 60_000
+
+/** Whether the forest still fights the battle that it was seen to begin. Someone else may have left it since. */
+export function grimForestBattlePending({ runs, atBastion, capturedAt }: BattleFacts): boolean {
+  const last = runs.client.findLast(
     run => run.action === 'grim-forest-daily' && run.status === 'succeeded' && forestStep(run).battle !== null,
   )
-  return last !== undefined && forestStep(last).battle === 'begun'
+  if (!last || forestStep(last).battle === 'over') return false
+  return !(atBastion && capturedAt >= instantOf(last.finishedAt) + BATTLE_OPENING_MS)
 }
 
 /** After a step that failed because the engine could not read the game: whether the game shows itself again. */

@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { ActionRun } from '../../shared/action-runs.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
+import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
 import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
+import { testRun } from '../runs/test-runs.ts'
 import { evaluateRoutine } from './objective-selection.ts'
 import { type RoutineRow, refusedTask } from './routine-tasks.ts'
 import { factsOf, NOON } from './test-facts.ts'
@@ -22,6 +25,10 @@ const select = ({ sample, policies, ...told }: Told) => {
 const closed = refusedTask('live-arena-match', 'Live Arena ranked window is closed')
 const open: RoutineRow = { ...closed, state: 'ready', cause: 'Live Arena open' }
 const liveArena = { ...liveArenaDefaults, enabled: true }
+const ranBefore = (run: Partial<ActionRun>) => {
+  const session = [testRun({ finishedAt: new Date(NOON - 60_000).toISOString(), ...run })]
+  return { all: session, session, client: session }
+}
 
 const cases: [what: string, told: Told, action: string, state: string, cause: string | RegExp | null][] = [
   ['nothing in the way', {}, 'iron-twins', 'ready', null],
@@ -59,6 +66,17 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
     'tavern-upgrade',
     'refused',
     'Finish the Hydra result in Raid to continue. Weekly Clan Boss automation is disabled.',
+  ],
+  [
+    'a result of the tower that was settled and stays',
+    {
+      sample: screens('BattleFinishDoomTowerDialogContext'),
+      runs: ranBefore({ action: 'doom-tower-reconcile', status: 'succeeded' }),
+      isDeferred: row => row.action === 'doom-tower-reconcile',
+    },
+    'return-bastion',
+    'ready',
+    'return to Bastion from BattleFinishDoomTowerDialogContext',
   ],
   [
     'a match that is played by hand',
@@ -115,6 +133,19 @@ for (const [what, told, action, state, cause] of cases)
     else assert.equal(selection.cause, cause)
   })
 
+test('an arena waits for a battle of the Grim Forest, unless the client is long back in the Bastion', () => {
+  const output = 'grim-forest: status=complete action=team code=GRIM_FOREST_TEAM_RECONCILED account=1'
+  const battle = { action: 'grim-forest-daily', status: 'succeeded', output } as const
+  const selectAfter = (seconds: number) =>
+    select({
+      sample: { 'Account.TagTokens': 3 },
+      policies: { ironTwins: null, tagArena: { ...tagArenaDefaults, enabled: true } },
+      runs: ranBefore({ ...battle, finishedAt: new Date(NOON - seconds * 1000).toISOString() }),
+    })
+  assert.equal(selectAfter(30).cause, 'Arena navigation waits for the confirmed Grim Forest battle to settle')
+  assert.equal(selectAfter(90).state, 'ready')
+})
+
 test('the Run order ranks; what was passed over is told', () => {
   const policies = { liveArena, daily: { ...dailyPolicyDefaults, dailyQuestsEnabled: true } }
   const { action, skipped } = select({ policies, liveArena: open })
@@ -145,6 +176,11 @@ test('an account does not stay where nothing is to be done', () => {
   assert.equal(cause, 'leave the Live Arena lobby for the next activity')
   const waits = select({ ...told, screenSince: 0, isDeferred: row => row.action === 'return-bastion' })
   assert.equal(waits.action, 'live-arena-match')
-  const map = select({ sample: screens('CursedCityMapContext'), policies: off, screenSince: 0 })
-  assert.equal(map.cause, 'leave the Cursed City for the next activity')
+  for (const [screen, place] of [
+    ['CursedCityMapContext', 'the Cursed City'],
+    ['HeroesSelectionHydraDialogContext', 'the clan boss'],
+  ] as const) {
+    const { cause } = select({ sample: screens(screen), policies: off, screenSince: 0 })
+    assert.equal(cause, `leave ${place} for the next activity`)
+  }
 })

@@ -43,7 +43,8 @@ const travellers: Partial<Record<ActionName, string>> = {
   'demon-lord-daily': 'Demon Lord',
 }
 
-function grimForestWait({ action }: RoutineRow, { state, snapshot, runs }: RoutineFacts): string | null {
+function grimForestWait({ action }: RoutineRow, facts: RoutineFacts): string | null {
+  const { state, snapshot, runs } = facts
   const traveller = travellers[action]
   if (!traveller) return null
   const waitFor = (what: string) => `${traveller} navigation waits for ${what}`
@@ -53,7 +54,7 @@ function grimForestWait({ action }: RoutineRow, { state, snapshot, runs }: Routi
     return waitFor(`the Grim Forest trait overlay to clear (${trait.ContextClass})`)
   const forest = grimForestForeground(state)
   if (forest) return waitFor(`Grim Forest to leave the foreground (${forest.ContextClass})`)
-  if (traveller === 'Arena' && grimForestBattlePending(runs.client))
+  if (traveller === 'Arena' && grimForestBattlePending(facts))
     return waitFor('the confirmed Grim Forest battle to settle')
   const last = lastForestRun(runs.client)
   const isSettled = !last?.finishedAt || (isCapturedAfter(snapshot, last) && views?.length !== 0)

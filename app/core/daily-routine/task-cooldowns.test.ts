@@ -111,6 +111,8 @@ test('headway gives a task another name', () => {
     key(back, { Views: [view('QuestsDialogContext'), view('BankOverlayContext')] }),
     'return-bastion:BankOverlayContext|QuestsDialogContext',
   )
+  const maps = ['CursedCityMapContext', 'FractionWarsMapContext', 'FoggyForestMapContext', 'VillageContext']
+  assert.equal(new Set(maps.map(map => key(back, { Views: [view(map)] }))).size, maps.length)
 })
 
 test('a run made headway when it spent something or brought a quest on', () => {

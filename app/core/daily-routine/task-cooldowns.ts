@@ -8,6 +8,7 @@ import type { TagArenaSettings } from '../../shared/settings/tag-arena.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
 import { DAY_MS, instantOf, utcDay } from '../../shared/time.ts'
+import { PLACE_SCREENS } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import type { RoutinePolicies } from './routine-policies.ts'
 import type { RoutineRow } from './routine-tasks.ts'
@@ -84,6 +85,9 @@ export function taskKey(row: RoutineRow, facts: RoutineFacts): string {
   return `${action}:${workOf(row, facts) ?? (keyedByTarget.includes(action) ? targetKey : targetStageId)}`
 }
 
+/** These only leave a screen. */
+export const WAYS_OUT: ReadonlySet<ActionName> = new Set(['return-bastion', 'doom-tower-reconcile'])
+
 const keyedByTarget: ActionName[] = ['artifact-upgrade', 'glyph-apply', 'live-arena-match']
 
 function workOf({ action, targetKey, targetStageId }: RoutineRow, facts: RoutineFacts): string | null {
@@ -92,10 +96,11 @@ function workOf({ action, targetKey, targetStageId }: RoutineRow, facts: Routine
   switch (action) {
     case 'market-shards':
       return account.MarketStock?.Revision ?? ''
-    case 'return-bastion': {
+    case 'return-bastion':
+    case 'doom-tower-reconcile': {
       const screens = activeViews(state)?.map(view => view.ContextClass) ?? []
       return screens
-        .filter(screen => RECOVERY_SCREENS.has(screen))
+        .filter(screen => RECOVERY_SCREENS.has(screen) || PLACE_SCREENS.has(screen))
         .sort()
         .join('|')
     }

@@ -6,7 +6,8 @@ import { doomTowerDefaults } from '../../../shared/settings/doom-tower.ts'
 import type { DoomTowerDifficulty, DoomTowerFloor, QuestRow } from '../../../shared/snapshot/snapshot.ts'
 import type { Changes } from '../../observation/snapshot-rules/cases.ts'
 import { view } from '../../observation/snapshot-rules/cases.ts'
-import { factsOf } from '../test-facts.ts'
+import { testRun } from '../../runs/test-runs.ts'
+import { factsOf, NOON } from '../test-facts.ts'
 import { evaluateDoomTowerTask } from './doom-tower.ts'
 import { evaluateDoomTowerSecretRoomTask } from './secret-rooms.ts'
 import { evaluateDoomTowerSilverTask, silverQuestBlocker } from './silver-repeats.ts'
@@ -210,6 +211,10 @@ test('on a day that gives five silver keys, one room comes before the repeats', 
   )
 })
 
+const triedThrice = Array.from({ length: 3 }, () =>
+  testRun({ action: 'doom-tower-secret-room', status: 'not-executed', startedAt: new Date(NOON).toISOString() }),
+)
+
 const noRoom: [what: string, found: ReturnType<typeof rooms>, room: RegExp | null][] = [
   [
     'a room is cleared',
@@ -225,6 +230,11 @@ const noRoom: [what: string, found: ReturnType<typeof rooms>, room: RegExp | nul
     'the day gives fewer keys',
     rooms([room(2, 1)], { prize: { PrizeResources: [] } }),
     /^DOOM_TOWER_ROOM_NOT_A_PLUS_FIVE_DAY/,
+  ],
+  [
+    'the room could not be entered again and again',
+    rooms([room(2, 1)], { runs: { all: [], session: triedThrice, client: triedThrice } }),
+    null,
   ],
   [
     'the room has an unknown result',

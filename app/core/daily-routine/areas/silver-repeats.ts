@@ -1,3 +1,4 @@
+import type { ActionRun } from '../../../shared/action-runs.ts'
 import {
   difficultiesOf,
   floorsOf,
@@ -10,6 +11,7 @@ import { HARD } from '../../../shared/settings/difficulty.ts'
 import type { DoomTowerPolicy } from '../../../shared/settings/doom-tower.ts'
 import { activeViews, resourceAmount } from '../../../shared/snapshot/reading.ts'
 import type { DoomTowerFloor, DoomTowerState } from '../../../shared/snapshot/snapshot.ts'
+import { instantOf, lastMidnight } from '../../../shared/time.ts'
 import { GRIM_FOREST_TRAIT_VIEWS } from '../../runs/grim-forest-work.ts'
 import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
@@ -133,10 +135,16 @@ function noTarget(causes: string[]): RoutineRow {
   return causes.some(cause => passingCauses.test(cause)) ? activityWait(row) : row
 }
 
+/** So often on one day a room is to be entered before the repeats no longer wait for it. */
+const ROOM_TRIES = 3
+
 /** Whether the room takes its key first. One that must wait for the operator, or for an old result, keeps none back. */
 function isRoomPending(facts: RoutineFacts): boolean {
   const room = evaluateDoomTowerSecretRoomTask(facts)
-  return room?.state === 'ready' && !withheldByHold(room, facts.holdKeys) && !facts.squadGearBlock(room)
+  const isToday = ({ startedAt }: ActionRun) => lastMidnight(instantOf(startedAt)) === lastMidnight(facts.now)
+  const tries = facts.runs.session.filter(run => run.action === room?.action && isToday(run))
+  const isOpen = room?.state === 'ready' && tries.length < ROOM_TRIES
+  return isOpen && !withheldByHold(room, facts.holdKeys) && !facts.squadGearBlock(room)
 }
 
 function awaitedKeys(facts: RoutineFacts): string {
