@@ -18,6 +18,10 @@ const nothing = { battleSince: 0, inLobbyAt: 0 }
 const ironTwins = readyTask('iron-twins', { targetStageId: 15 })
 const tagArena = readyTask('tag-arena-farm', {})
 const forest = readyTask('grim-forest-daily', {})
+const liveArena = (step: 'open' | 'pick' | 'finish') => {
+  const liveArenaAction = { step, matchId: '', revision: -1, tokens: 0, championIds: [] }
+  return readyTask('live-arena-match', { targetKey: `${step}:-1::0`, liveArenaAction })
+}
 const noTokens = { sample: { 'Account.TagTokens': 0 }, policies: { tagArena: tagArenaDefaults } }
 
 /** Tries the task at noon, so many times without success, and tells for how many minutes it is then left alone. */
@@ -83,6 +87,12 @@ const cases: [what: string, minutes: number, left: number][] = [
     ),
   ],
   [
+    'a turn of a Live Arena match that the game did not take',
+    0,
+    minutesLeft(liveArena('pick'), ran({ action: 'live-arena-match', status: 'not-executed' })),
+  ],
+  ['its result', 1, minutesLeft(liveArena('finish'), ran({ action: 'live-arena-match', status: 'not-executed' }))],
+  [
     'an arena that gave others a turn',
     0,
     minutesLeft(
@@ -96,9 +106,7 @@ for (const [what, minutes, left] of cases)
   test(`${what} is left alone for ${minutes} min`, () => assert.equal(left, minutes))
 
 test('a visit to a Live Arena without tokens counts from its end', () => {
-  const liveArenaAction = { step: 'open' as const, matchId: '', revision: -1, tokens: 0, championIds: [] }
-  const row = readyTask('live-arena-match', { targetKey: 'open:-1::0', liveArenaAction })
-  assert.equal(minutesLeft(row, {}, { memory: { inLobbyAt: NOON + 3 * MINUTE } }), 8)
+  assert.equal(minutesLeft(liveArena('open'), {}, { memory: { inLobbyAt: NOON + 3 * MINUTE } }), 8)
 })
 
 test('headway gives a task another name', () => {

@@ -1,5 +1,6 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { type ActionName, ROUTINE_ACTIONS } from '../../shared/actions.ts'
+import type { LiveArenaStepName } from '../../shared/live-arena-step.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
 import { grimForestNonEnergyWork } from '../runs/grim-forest-work.ts'
@@ -28,7 +29,11 @@ const missedMoments: { [A in ActionName]?: Evidence } = {
     last.exitCode === 3 && (forestStep(last).lostRace || grimForestSnapshotRetry(last, snapshot) === 'ready'),
   'cursed-city-daily': (last, { state }) =>
     showsView(state, CITY_RESULT) && (last.status === 'uncertain' || cityStep(last).awaitsStart),
+  // The game waits for nobody there, and the books of the match say whether the step may go again.
+  'live-arena-match': (_last, _facts, { liveArenaAction }) => MATCH_STEPS.includes(liveArenaAction?.step),
 }
+
+const MATCH_STEPS: (LiveArenaStepName | undefined)[] = ['pick', 'ban', 'leader', 'enable-auto']
 
 /** Whether the last run of the task did a part of the work, after which the next one is due. */
 export function isNextPartDue(row: RoutineRow, facts: RoutineFacts): boolean {
