@@ -31,23 +31,33 @@ export interface Advance {
 /** Folds one sample into the record: the lobby first, then the match. */
 export function advance(facts: AdvanceFacts): Advance {
   const { record, observation } = facts
-  const { phase, matchId, observedAtMs, winStreakPopup } = observation
-  const last = record.journey
-  const isOver = Boolean(last?.outcome) && phase === 'lobby'
-  if (last && isOver && observedAtMs <= last.observedAtMs)
-    return hold('Awaiting a lobby captured after the settled match', record)
-  if (last && !last.outcome && matchId !== null && isSettled(record, matchId))
+  const { journey } = record
+  if (journey?.outcome) return leaveMatch(facts, journey)
+  if (journey && observation.matchId !== null && isSettled(record, observation.matchId))
     return hold('Observed match already settled', record)
-  if (last?.outcome && observation.phase === 'result') {
+  const isFound = journey !== null && journey.matchId !== null
+  return !isFound && showsLobby(facts) ? passLobby(facts, journey) : playMatch(facts, journey)
+}
+
+/** Once a match is settled, its result may still tell of quests, and the next lobby begins anew. */
+function leaveMatch(facts: AdvanceFacts, settled: LiveArenaJourney): Advance {
+  const { record, observation } = facts
+  if (observation.phase === 'result') {
     const credited = creditAtResult(record, observation)
     return { kind: 'wait', reason: 'Match already settled', kept: credited, next: credited }
   }
-  const journey = isOver ? null : last
-  const isSearch = journey?.matchId === null
-  const isInvited = winStreakPopup || record.days[observation.dayKey]?.lobby?.pending
-  const isCovered = isSearch && phase === 'matchmaking' && matchId === null && isInvited
-  const passesLobby = (phase === 'lobby' || isCovered) && (!journey || isSearch)
-  return passesLobby ? passLobby(facts, journey) : playMatch(facts, journey)
+  if (observation.phase !== 'lobby') return playMatch(facts, settled)
+  return observation.observedAtMs > settled.observedAtMs
+    ? passLobby(facts, null)
+    : hold('Awaiting a lobby captured after the settled match', record)
+}
+
+/** An invitation over a search belongs to the lobby in which the search began. */
+function showsLobby({ record, observation }: AdvanceFacts): boolean {
+  const { phase, matchId, winStreakPopup, dayKey } = observation
+  const isInvited = winStreakPopup !== null || record.days[dayKey]?.lobby?.pending
+  const isSearching = record.journey !== null && phase === 'matchmaking' && matchId === null
+  return phase === 'lobby' || Boolean(isSearching && isInvited)
 }
 
 /** What must be done in the lobby, or about the invitation that covers the search, before the match goes on. */

@@ -185,15 +185,8 @@ export class LiveArenaRuntime {
     const isOpen = journey && !journey.outcome && lobby
     const idleMs = this.#stuckMs(isOpen && liveArenaLobbyReady(state) ? `lobby ${journey.startedAtMs}` : null, sample)
     if (!record || !isOpen) return null
-    const { ended, cause, goesOn } = endAttempt({
-      ...mode,
-      record,
-      journey,
-      facts,
-      lobby,
-      match: match ?? null,
-      idleMs,
-    })
+    const attempt = { record, journey, facts, match: match ?? null, runs: mode.runs, idleMs }
+    const { ended, cause, goesOn } = endAttempt(attempt)
     if (!ended || mode.preview) return cause
     if (!this.#session.update(accountId, () => ended)) return 'Live Arena search checkpoint could not be released.'
     return goesOn ? null : cause

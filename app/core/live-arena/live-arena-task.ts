@@ -55,24 +55,13 @@ export function taskOf(action: PendingAction | LobbyAction, { state, facts, poli
         : ready({ step: action.kind, tokens, maxGemRefills: policy.maxGemRefillsPerReset })
     case 'find-opponent':
       return ready({ step: action.kind, tokens })
-    case 'enable-auto':
-      return ready({
-        step: action.kind,
-        tokens,
-        matchId: action.matchId ?? '',
-        revision: match?.Combat?.Revision ?? -1,
-      })
     case 'pick':
     case 'ban':
-    case 'leader': {
-      const revision = match?.Draft?.Revision ?? -1
-      return ready({
-        step: action.kind,
-        tokens,
-        matchId: action.matchId ?? '',
-        revision,
-        championIds: action.instanceIds,
-      })
+    case 'leader':
+    case 'enable-auto': {
+      const { kind: step, matchId, instanceIds: championIds } = action
+      const { Revision: revision } = (step === 'enable-auto' ? match?.Combat : match?.Draft) ?? {}
+      return ready({ step, tokens, matchId: matchId ?? '', revision: revision ?? -1, championIds })
     }
     case 'claim-daily-refill':
       return blocked('The earned refill is collected as a reward of the lobby.')

@@ -1,6 +1,6 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import type { LiveLobby, LiveMatch } from '../../shared/snapshot/snapshot.ts'
-import { endInLobby, releaseJourney } from './journey-ends.ts'
+import type { LiveMatch } from '../../shared/snapshot/snapshot.ts'
+import { endInLobby } from './journey-ends.ts'
 import type { LiveArenaJourney } from './live-arena-journey.ts'
 import { type ArenaFacts, PATIENCE_MS } from './live-arena-observation.ts'
 import { wasRefused } from './refused-runs.ts'
@@ -10,7 +10,6 @@ export interface AttemptFacts {
   record: LiveArenaRecord
   journey: LiveArenaJourney
   facts: ArenaFacts
-  lobby: LiveLobby
   match: LiveMatch | null
   runs: readonly ActionRun[]
   /** For so long the lobby has been idle with the attempt open. */
@@ -30,24 +29,24 @@ const awaited = 'Awaiting evidence for the earlier Live Arena attempt.'
 
 export function endAttempt(attempt: AttemptFacts): AttemptEnd {
   const { record, facts, journey, idleMs } = attempt
-  const released = () => releaseJourney(record, facts.observedAtMs)
-  if (journey.finishReserved) return { ended: endInLobby(record, facts), cause: awaited, goesOn: true }
+  const ended = endInLobby(record, facts)
   if (isUnspent(attempt) && wasSearchRefused(attempt))
-    return { ended: released(), cause: 'Raid refused the ranked search before starting.', goesOn: true }
+    return { ended, cause: 'Raid refused the ranked search before starting.', goesOn: true }
   if (isUnspent(attempt) && wasSearchCancelled(attempt))
-    return { ended: released(), cause: 'Raid confirmed the ranked search ended without spending a token.' }
-  if (idleMs < PATIENCE_MS) return { ended: null, cause: awaited }
-  return { ended: endInLobby(record, facts), cause: awaited, goesOn: true }
+    return { ended, cause: 'Raid confirmed the ranked search ended without spending a token.' }
+  // Its result was dismissed already, or nothing more will come.
+  const isOver = journey.finishReserved || idleMs >= PATIENCE_MS
+  return isOver ? { ended, cause: awaited, goesOn: true } : { ended: null, cause: awaited }
 }
 
 /** The lobby is the one in which the search began: no token spent, no battle counted. */
-function isUnspent({ facts, lobby, journey }: AttemptFacts): boolean {
+function isUnspent({ facts, journey }: AttemptFacts): boolean {
   const { dayKey, matchId, startTokens, liveBinding, observedAtMs } = journey
   return (
     matchId === null &&
     dayKey === facts.dayKey &&
     startTokens === facts.tokens &&
-    liveBinding?.startBattles === lobby.DailyProgress?.Battles &&
+    liveBinding?.startBattles === facts.usage?.fights &&
     facts.observedAtMs > observedAtMs
   )
 }

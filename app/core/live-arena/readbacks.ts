@@ -4,6 +4,7 @@ import type { ArenaFacts } from './live-arena-observation.ts'
 import { rankedQuestRows } from './live-arena-quests.ts'
 import { reconcileLiveInbox } from './live-arena-refills.ts'
 import { liveArenaForeground, liveArenaLobbyReady } from './live-arena-screens.ts'
+import { NOT_SAVED } from './live-arena-session.ts'
 import { confirmRewards } from './lobby-rewards.ts'
 import { creditInLobby } from './quest-credits.ts'
 import { releaseRefusedSteps } from './refused-steps.ts'
@@ -27,7 +28,7 @@ export interface Readback {
 export const readbacks: Readback[] = [
   {
     read: (record, { facts, runs }) => releaseRefusedSteps(record, facts, runs),
-    failure: 'Live Arena session checkpoint failed',
+    failure: NOT_SAVED,
   },
   { read: settleClaims, failure: 'Live Arena inbox readback could not be saved.' },
   { read: creditQuests, failure: 'Live Arena quest readback could not be saved.' },
