@@ -16,7 +16,12 @@ await Promise.all([buildPage(), needBrowser()]).catch(stop)
 const rows = [rowOf('measured', 'at most', '')]
 for (const file of globSync(['app/**/*.bench.ts', 'tests/*.bench.ts']).sort()) {
   const { bench }: { bench: () => Promise<Measurement[]> } = await import(`../${file}`)
-  for (const { name, ratio, atMost } of await bench()) {
+  const measurements = await bench().catch(error => {
+    console.error(`${file}:`, error)
+    process.exitCode = 1
+    return []
+  })
+  for (const { name, ratio, atMost } of measurements) {
     const missed = !(ratio <= atMost)
     rows.push(rowOf(ratio.toFixed(2), Number.isFinite(atMost) ? String(atMost) : '', missed ? `${name}: MISSED` : name))
     if (missed) process.exitCode = 1

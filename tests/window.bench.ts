@@ -17,6 +17,8 @@ export async function bench() {
   setGems(game, 0)
   try {
     const evidence = desk.inPage(watch, [], game.env) as Promise<{ seen: Record<number, number>; longestTask: number }>
+    // It may fail long before it is asked for.
+    evidence.catch(() => {})
     await wait(8000)
     const before = pageTimes(desk)
     const changed = new Map<number, number>()

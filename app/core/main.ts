@@ -6,6 +6,8 @@ import { Core } from './host/core.ts'
 import { prepareDesktopProfile } from './host/profile.ts'
 import { isHeadless, readRunMode } from './host/run-mode.ts'
 
+// Windows would look for programs in the current folder first, where anybody may have put one of the same name.
+process.env.NoDefaultCurrentDirectoryInExePath = '1'
 const shell = createShell()
 const mode = readRunMode(process.argv.slice(2), process.env, shell.installed)
 const acceptance = mode.acceptanceScript !== null

@@ -118,6 +118,8 @@ const quietBrowser = [
   // A proxy that cannot exist: whatever the browser still tries by itself ends here. The page's requests never get so far.
   '--proxy-server=127.0.0.1:0',
   '--proxy-bypass-list=<-loopback>',
+  // Calls between browsers would go past the proxy.
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--no-first-run',
   '--no-default-browser-check',
   '--no-pings',

@@ -47,7 +47,9 @@ export async function bench() {
       await delay(UNDISTURBED_MS)
       const pipe = new DebuggingPipe(child.stdio[4] as Readable, child.stdio[3] as Writable)
       const { send } = await attachToPage(pipe, false, page)
-      const painted = (await runInPage(send, firstPaint)) as number
+      const ask = () => runInPage(send, firstPaint)
+      // On a busy machine the browser may only now be leaving its empty first page, and the question with it.
+      const painted = (await ask().catch(ask)) as number
       pipe.send('Browser.close').catch(() => {})
       await ended
       return painted - started

@@ -53,11 +53,10 @@ function setCover(shown: boolean): void {
   cover.showModal()
 }
 
-/** Only real input answers, never an event that a script made. */
+/** Only real input answers, never an event that a script made. A box that the page hides, covers or removes is closed. */
 function askOperator(html: string, defaultButton: number, cancelButton: number): Promise<number> {
   const { document } = globalThis as unknown as { document: PageElement }
   const host = document.createElement('div')
-  host.style.all = 'initial'
   const root = host.attachShadow({ mode: 'closed' })
   root.innerHTML = html
   document.documentElement.append(host)
@@ -67,12 +66,20 @@ function askOperator(html: string, defaultButton: number, cancelButton: number):
   buttons[defaultButton]?.focus()
 
   return new Promise(resolve => {
-    const answer = (event: Event, button: number) => {
-      event.preventDefault()
-      if (!event.isTrusted) return
+    const end = (button: number) => {
+      watch.disconnect()
       host.remove()
       resolve(button)
     }
+    const answer = (event: Event, button: number) => {
+      event.preventDefault()
+      if (event.isTrusted) end(button)
+    }
+    const watch = new IntersectionObserver(sights => sights.at(-1)?.isVisible || end(cancelButton), {
+      trackVisibility: true,
+      delay: 100,
+    })
+    watch.observe(dialog)
     buttons.forEach((button, index) => {
       button.addEventListener('click', event => answer(event, index))
     })
@@ -102,6 +109,13 @@ interface PageElement extends EventTarget {
   focus(): void
 }
 
+/** Tells when an element can be seen as a whole, unchanged and with nothing over it. */
+declare class IntersectionObserver {
+  constructor(hear: (sights: { isVisible: boolean }[]) => void, options: { trackVisibility: true; delay: number })
+  observe(element: PageElement): void
+  disconnect(): void
+}
+
 function markup({ title, message, detail, buttons }: WarningBox): string {
   const paragraphs = [message, detail ?? ''].filter(Boolean).map(text => `<p>${escaped(text)}</p>`)
   const choices = buttons.map(text => `<button>${escaped(text)}</button>`)
@@ -114,6 +128,7 @@ function escaped(text: string): string {
 }
 
 const style = `
+:host { all: initial !important; display: block !important }
 dialog {
   box-sizing: border-box; width: min(400px, 100vw - 32px); padding: 16px;
   border: 1px solid #5c5039; border-radius: 3px; background: #2a241d; color: #cdc2ab;

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict'
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
@@ -45,6 +47,24 @@ test('the page gets its files and pictures, and nothing from elsewhere', async (
       status('https://example.com/'), width('corva-art://banner/7'), width('corva-art://banner/8'),
     ])`
   assert.deepEqual(await run(survey), ['part', 200, 404, 404, 'refused', 7, 'refused'])
+})
+
+test('no call to another browser leaves the page', async t => {
+  let packets = 0
+  const server = createSocket('udp4', () => packets++).bind(0, '127.0.0.1')
+  t.after(() => server.close())
+  await once(server, 'listening')
+  const found = await run(`
+    const call = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${server.address().port}' }] })
+    call.createDataChannel('data')
+    const ways = []
+    const searched = new Promise(resolve => {
+      call.onicecandidate = ({ candidate }) => candidate ? ways.push(candidate.candidate) : resolve()
+    })
+    await call.setLocalDescription()
+    await searched
+    return ways`)
+  assert.deepEqual([found, packets], [[], 0])
 })
 
 const ways = {
@@ -182,6 +202,25 @@ test('a warning box answers to the keyboard, never to the page', async () => {
   assert.deepEqual(answers, [1, 0, 2])
   assert.equal(await run('return document.documentElement.children.length'), 2)
 })
+
+for (const [what, script] of Object.entries({
+  hides: 'document.documentElement.style.display = "none"',
+  removes: 'box.remove()',
+  covers: `
+    const cover = document.body.appendChild(document.createElement('p'))
+    Object.assign(cover, { popover: 'manual', textContent: 'Go on?' }).showPopover()`,
+}))
+  test(`a warning box that the page ${what} is closed`, async () => {
+    const page = await shown.window.page()
+    const box = { title: 'Corvane', message: 'End it?', buttons: ['End', 'Cancel'], default: 0, cancel: 1 }
+    const answer = showWarningBox(page, box)
+    await run(`
+      await new Promise(resolve => setTimeout(resolve, 200))
+      const box = document.documentElement.lastElementChild
+      ${script}`)
+    assert.equal(await answer, 1)
+    await run('document.documentElement.style.display = ""; document.querySelector("[popover]")?.remove()')
+  })
 
 test('a window that is never shown asks for no file', async () => {
   const dialog = { title: 'Choose', filter: { name: 'Any', extensions: ['txt'] } }

@@ -1,5 +1,15 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
@@ -21,10 +31,12 @@ function legacyWithContent() {
   writeFileSync(join(legacy, 'forge', '7.settings.json'), 'old')
 }
 
-test('a first start makes the folder, a second one finds it', () => {
+test('a first start makes the folder, a second one finds it, and nobody else looks into it', () => {
   assert.equal(prepareDesktopProfile(appData), profile)
   writeFileSync(join(profile, 'kept'), '')
+  chmodSync(profile, 0o755)
   assert.equal(prepareDesktopProfile(appData), profile)
+  assert.equal(statSync(profile).mode & 0o777, 0o700)
   assert.ok(existsSync(join(profile, 'kept')))
 })
 

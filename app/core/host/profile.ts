@@ -1,12 +1,22 @@
-import { lstatSync, mkdirSync, readdirSync, rmdirSync, type Stats } from 'node:fs'
+import { chmodSync, lstatSync, mkdirSync, readdirSync, rmdirSync, type Stats } from 'node:fs'
 import { join } from 'node:path'
+import { messageOf } from '../../shared/message-of.ts'
 import { moveDurably } from '../files/durable-file.ts'
 
-/**
- * Makes the profile folder ready and answers it. The folder of the first versions is moved into place once; two
- * profiles that both hold something are never merged.
- */
+/** Makes the profile folder ready and answers it. Nobody but the operator may look into it. */
 export function prepareDesktopProfile(appData: string): string {
+  const profile = findProfile(appData)
+  try {
+    chmodSync(profile, 0o700)
+  } catch (error) {
+    // Some disks know no such rights.
+    console.error(`Others may be able to read ${profile}:`, messageOf(error))
+  }
+  return profile
+}
+
+/** The folder of the first versions is moved into place once; two profiles that both hold something are never merged. */
+function findProfile(appData: string): string {
   const profile = join(appData, 'Corvane')
   const legacy = join(appData, 'corvaferrow-ui')
   const legacyEntry = entryAt(legacy)
