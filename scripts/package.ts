@@ -47,7 +47,7 @@ function moveRuntime(source: string, target: string): void {
 }
 
 function isShipped(path: string): boolean {
-  return path !== join('app', 'ui') && !/^test-|\.(test|bench)\.ts$|^tsconfig\.json$/.test(basename(path))
+  return path !== join('app', 'ui') && !/^test-|^cases\.ts$|\.(test|bench)\.ts$|^tsconfig\.json$/.test(basename(path))
 }
 
 /**

@@ -37,5 +37,6 @@ test('builds hold neither tests nor the sources of the page', () => {
     assert.ok(existsSync(join(build, 'app/dist/index.html')))
     assert.equal(existsSync(join(build, 'app/ui')), false)
     assert.equal(existsSync(join(build, 'app/core/host/profile.test.ts')), false)
+    assert.equal(existsSync(join(build, 'app/core/observation/snapshot-rules/cases.ts')), false)
   }
 })

@@ -52,8 +52,8 @@ after(async () => {
   rmSync(folder, { recursive: true })
 })
 
-function createUpdates(): DesktopUpdates {
-  const feed = { url: new URL(`${url}/feed`), key: publicKey, version: VERSION, patienceMs: 200 }
+function createUpdates(patienceMs?: number): DesktopUpdates {
+  const feed = { url: new URL(`${url}/feed`), key: publicKey, version: VERSION, patienceMs }
   return new DesktopUpdates({
     updater: new WindowsUpdater(new SignedUpdateProvider(feed), VERSION),
     file: settingFile,
@@ -122,6 +122,7 @@ for (const [name, answer, why] of [
 ] as const)
   test(`a manifest ${name} fails the check`, async () => {
     Object.assign(answers, { '/feed/latest.yml': answer })
+    if (answer === silence) updates = createUpdates(200)
     await updates.check()
     assert.ok(reason().startsWith('Desktop update check failed:') && reason().endsWith(why), reason())
     const error = 'Couldn’t check for updates. Try again.'
@@ -154,7 +155,11 @@ for (const [version, phase] of [
 test('an update is installed when the operator says so, and the system quits', async () => {
   answers[installerPath] = response => {
     response.write(installer.slice(0, 20))
-    setTimeout(() => response.end(installer.slice(20)), 20)
+    const endWhenRead = () => {
+      if (published.some(status => status.progress)) response.end(installer.slice(20))
+      else setTimeout(endWhenRead, 5)
+    }
+    endWhenRead()
   }
   await updates.check()
   await Promise.all([updates.downloadAndInstall(), updates.downloadAndInstall(), updates.check()])
@@ -180,6 +185,7 @@ for (const [name, answer] of [
 ] as const)
   test(`an installer that is ${name} never starts`, async () => {
     answers[installerPath] = answer
+    if (name === 'stalled') updates = createUpdates(1500)
     await updates.check()
     await updates.downloadAndInstall()
     const { phase, updateVersion, progress, error } = updates.status
