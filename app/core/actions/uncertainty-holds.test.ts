@@ -70,13 +70,13 @@ test('an open end withholds its own target until the game shows the effect; othe
 })
 
 test('what an action without an operation left open is withheld until the account is started anew', async () => {
-  game.spoil({ action: 'shop-rewards', exit: 1 })
-  await run('shop-rewards')
+  game.spoil({ action: 'post-fight-gear-sell', exit: 1 })
+  await run('post-fight-gear-sell')
   await idle()
   await observe()
   assert.deepEqual(
     manager.holds.rows(70_001).map(({ action, reason }) => [action, reason]),
-    [['shop-rewards', 'LEGACY_OR_MISSING_BASELINE']],
+    [['post-fight-gear-sell', 'LEGACY_OR_MISSING_BASELINE']],
   )
   clockError = 25 * 3_600_000
   manager.pruneJournal()

@@ -1,11 +1,11 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
 import type { SnapshotState, ViewIdentity } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaChestOverlayVisible, liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
+import { showsReport } from '../reconciliation/game-reports.ts'
 import { type Place, placeOf } from './area-screens.ts'
 import { returnToBastion } from './foreground-navigation.ts'
 import { type RoutineFacts, readSample } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused } from './routine-tasks.ts'
-import { backgroundAwaitingPickup } from './selection-filters.ts'
 
 /** For so long the client may stay where nothing is to be done. Rewards are only collected in the Bastion. */
 const IDLE_MS = 60_000
@@ -37,7 +37,7 @@ export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection
   const isElsewhere = ({ state, action }: RoutineRow) => state === 'ready' && !place.actions.includes(action)
   const isUseful =
     now - screenSince >= IDLE_MS ||
-    backgroundAwaitingPickup(account.DoomTower.Background) ||
+    showsReport(account.DoomTower.Background) ||
     evaluate(asIfAtBastion(facts)).some(isElsewhere)
   const selection = isUseful ? leave(place, facts) : null
   // Until its next try, what keeps the areas back says more.

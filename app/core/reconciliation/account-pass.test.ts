@@ -122,6 +122,7 @@ const quietness: [what: string, shown: Shown, facts: Partial<AccountFacts>, isRe
   ['with unread screens', { ...later, Views: null, ViewsError: 'x' }, {}, false],
   ['while a process of the engine remains', later, { hasProcess: true }, false],
   ['while the game fights on its own', { ...later, ...towerWith({}) }, {}, false],
+  ['with a slot whose rewards were collected', { ...later, ...towerWith({ StateId: 2, RunId: null }) }, {}, true],
   ['before rewards are collected', later, { runs: [handoff] }, false],
   ['in a new game process', { ...later, StartedUtc: at('11:59') }, {}, true],
 ]
@@ -285,6 +286,7 @@ const unreserved: [action: ActionName, targetKey: string | undefined, shown: Sho
   ['post-fight-gear-sell', undefined, {}, true],
   ['doom-tower-reconcile', undefined, { captured: at('11:57') }, false],
   ['market-shards', undefined, { captured: at('11:57') }, false],
+  ['loyalty-reward', undefined, { captured: at('11:57') }, false],
   ['forge-craft', undefined, { captured: at('11:58') }, true],
   ['forge-craft', undefined, {}, false],
   ['glyph-apply', 'quest:5:1', ascension({ CountCollected: 1 }), true],

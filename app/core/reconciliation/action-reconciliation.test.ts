@@ -80,6 +80,7 @@ const questCases: Case[] = [
     { ...verified, isRunEnding: true },
     'confirmed DISPATCH_OUTCOME_VERIFIED',
   ],
+  ['upgrades for which the silver ran out', upgradeOf(), upgrades(2), verified, 'confirmed DISPATCH_OUTCOME_VERIFIED'],
 ]
 questCases.forEach(judge)
 
@@ -381,8 +382,19 @@ const otherCases: Case[] = [
     'confirmed DISPATCH_OUTCOME_VERIFIED',
   ],
   ['a request that never left', fight, null, { provablyUnsubmitted: true }, 'not-executed EXPLICIT_NO_DISPATCH'],
-  ['a quiet game after the run', fight, tokens(3), { isOver: true }, 'retired RUN_OVER_UNCHANGED_STATE'],
-  ['the same with more tokens', fight, tokens(4), { isOver: true }, 'retired RUN_OVER_UNCHANGED_STATE'],
+  ['a quiet game after the run', fight, tokens(3), { isOver: true }, 'retired RUN_OVER'],
+  ['the same with more tokens', fight, tokens(4), { isOver: true }, 'retired RUN_OVER'],
+  ['the same after some of its fights', tokensOf(9, 2), tokens(4), { isOver: true }, 'retired RUN_OVER'],
+  ['the same after some of its upgrades', upgradeOf(), upgrades(2), { isOver: true }, 'retired RUN_OVER'],
+  [
+    'the same after repeats that nobody reported',
+    repeats,
+    { balances: { 701: 2 } },
+    { isOver: true },
+    'retired RUN_OVER',
+  ],
+  ['the same without a baseline', baseless, energy(4), { isOver: true }, 'retired RUN_OVER'],
+  ['the same after later steps in the forest', free, energy(1), { isOver: true }, 'retired RUN_OVER'],
   [
     'the same with less energy',
     twins,

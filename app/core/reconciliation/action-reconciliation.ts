@@ -109,6 +109,7 @@ function judge(operation: OperationRecord, snapshot: SnapshotEnvelope | null, co
   const gap = gapBetween(operation, snapshot)
   if (gap && proven === 'verified') return { verdict: 'confirmed', reason: 'DISPATCH_OUTCOME_VERIFIED' }
   if (gap && proven === 'not-executed') return { verdict: 'not-executed', reason: 'EXPLICIT_NO_DISPATCH' }
+  if (gap && context.isOver) return { verdict: 'retired', reason: 'RUN_OVER' }
   if (gap) return { verdict: 'unknown', reason: gap }
   if (snapshot?.state.Account?.AccountId !== operation.accountId)
     return { verdict: 'unknown', reason: 'IDENTITY_ACCOUNT_MISMATCH' }

@@ -103,17 +103,16 @@ function tokenEvidence(facts: EffectFacts): EffectReading {
   if (current === null) return missing('TOKEN_BALANCE_UNREAD', { field })
   const fight = fightAgainstTarget(facts)
   const values = { field, current, after }
-  const isUntouched = current >= before
-  const fightUnproven = () => missing('ARENA_OPPONENT_RESULT_UNCONFIRMED', values, isUntouched)
+  const fightUnproven = () => missing('ARENA_OPPONENT_RESULT_UNCONFIRMED', values)
   // A refill and a fight together can leave the balance where it was.
   if (allowIncrease && after === before && fight === 'proven')
     return confirmed('ARENA_OPPONENT_RESULT_CONFIRMED', values)
   if (allowIncrease && current > before)
     return fight === 'unproven' ? fightUnproven() : confirmed('TOKEN_REFILL_OR_PROGRESS_CONFIRMED', values)
-  if (after >= before) return missing('TOKEN_DEBIT_NOT_EXPECTED', { field, before, after }, isUntouched)
+  if (after >= before) return missing('TOKEN_DEBIT_NOT_EXPECTED', { field, before, after })
   if (current <= after) return fight === 'unproven' ? fightUnproven() : confirmed('TOKEN_DEBIT_CONFIRMED', values)
   if (current === before) return unchanged('TOKEN_UNCHANGED', values)
-  return contradictory('TOKEN_DEBIT_CONTRADICTORY', values, isUntouched)
+  return contradictory('TOKEN_DEBIT_CONTRADICTORY', values)
 }
 
 /** Spent tokens alone do not tell whose fight it was, where one opponent was aimed at. */

@@ -55,12 +55,20 @@ export function showsBattleOrResult(state: SnapshotState): boolean {
   return activeViews(state)?.some(view => isBattleOrResult(view.ContextClass)) ?? false
 }
 
-/** Whether the game still fights on its own, or has a report of it. */
+/** Whether the game shows a report that waits. Without a run, the slot shows what is left of one that was collected. */
+export function showsReport(slot: DoomTowerBackground | null | undefined): boolean {
+  return slot ? (slot.Collectable ?? (slot.RunId !== null && slot.StateId >= 2)) : false
+}
+
+/** After a restart of the game the slot can look idle, while its counts still name a finished run. */
+export function mayKeepReport(slot: DoomTowerBackground | null | undefined): boolean {
+  if (!slot || slot.Collectable !== null) return showsReport(slot)
+  return showsReport(slot) || (slot.RunId !== null && slot.StateId === 0 && Boolean(slot.CompletedBattles))
+}
+
+/** Whether the game still fights on its own, or may have a report of it. */
 export function pendingBackgroundLeg(slot: DoomTowerBackground | null | undefined): boolean {
-  if (!slot) return false
-  const { StateId, Collectable, RunId, CompletedBattles, WonBattles } = slot
-  if (StateId === 1) return true
-  return Collectable ?? (Boolean(RunId) || StateId === 2 || Boolean(CompletedBattles) || Boolean(WonBattles))
+  return slot?.StateId === 1 || mayKeepReport(slot)
 }
 
 /** Whether no report can still turn up that would tell how the operation ended. */

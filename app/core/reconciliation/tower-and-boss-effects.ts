@@ -74,7 +74,7 @@ function secretRoomEvidence({ operation: { target }, account, amount, keys, valu
 function silverEvidence(reading: TowerReading): EffectReading {
   const { amount, keys, values } = reading
   const report = matchingBackground(reading) ?? reading.context.repeats
-  if (!report) return missing('DOOM_SILVER_REPORT_REQUIRED', values, amount >= keys.before)
+  if (!report) return missing('DOOM_SILVER_REPORT_REQUIRED', values)
   if (amount <= keys.after) return confirmed('DOOM_SILVER_REPORT_CONFIRMED', values)
   if (amount !== keys.before) return contradictory('DOOM_EFFECT_CONTRADICTORY', values, amount > keys.before)
   const { wonBattles, completedBattles } = report

@@ -8,18 +8,13 @@ import type { AccountFacts } from './account-pass.ts'
 
 type Release = (run: Readonly<ActionRun>, snapshot: SnapshotEnvelope) => boolean
 
-const always = () => true
-
 /**
- * When an uncertain run of an action that reserves nothing holds its action no longer. Actions without a row are held
- * until their account is stopped and started again.
+ * When an uncertain run of an action that reserves nothing holds its action no longer. Actions without a row are never
+ * held: they look first at what is left to do, or keep books of their own.
  */
 const releases: Partial<Record<ActionName, Release>> = {
-  // These keep books of their own.
-  'live-arena-match': always,
-  'market-shards': always,
-  // It only looks.
-  'doom-tower-reconcile': always,
+  // What it sold is gone; the operator looks at it, and starts the account again.
+  'post-fight-gear-sell': () => false,
   // Their next visit settles the last one.
   'cursed-city-daily': wasSeenSince,
   'faction-wars-daily': wasSeenSince,
@@ -33,7 +28,8 @@ const releases: Partial<Record<ActionName, Release>> = {
 export function holdsWithoutOperation({ accountId, sessionRuns, snapshot }: AccountFacts): HoldRow[] {
   const holding = sessionRuns.filter(run => {
     const isOpen = run.accountId === accountId && run.status === 'uncertain' && run.operationId === undefined
-    return isOpen && !(snapshot && releases[run.action]?.(run, snapshot))
+    const isReleased = releases[run.action]
+    return isOpen && isReleased !== undefined && !(snapshot && isReleased(run, snapshot))
   })
   return [...new Map(holding.map(run => [run.action, run])).values()].map(holdRow)
 }

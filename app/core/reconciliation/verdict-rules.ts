@@ -1,4 +1,4 @@
-import { QUEST_METADATA_ACTIONS } from '../../shared/actions.ts'
+import { type ActionName, QUEST_METADATA_ACTIONS } from '../../shared/actions.ts'
 import { instantOf, nextMidnight, parseUtcIso } from '../../shared/time.ts'
 import type { Verdict } from '../runs/verdicts.ts'
 import type { EffectFacts, EffectReading } from './effect-reading.ts'
@@ -105,9 +105,9 @@ export const verdictRules: VerdictRule[] = [
   },
   {
     verdict: 'retired',
-    reason: 'RUN_OVER_UNCHANGED_STATE',
-    applies: ({ reading, context, hasOtherProcess }) =>
-      context.isOver === true && reading.isUntouched && !hasOtherProcess,
+    reason: 'RUN_OVER',
+    applies: ({ operation, reading, context, hasOtherProcess }) =>
+      context.isOver === true && !hasOtherProcess && (reading.isUntouched || goesByTheGame(operation.action)),
   },
 ]
 
@@ -121,7 +121,15 @@ function outlastsReading(action: string, reading: EffectReading): boolean {
   if (ARENA_ACTIONS.has(action)) return true
   if (action === 'demon-lord-daily')
     return reading.reason !== 'DEMON_PERIOD_CHANGED' && reading.reason !== 'DEMON_REVISION_CHANGED'
+  // The silver can run out before the quest is done.
+  if (action === 'artifact-upgrade' && reading.reason === 'QUEST_POINTS_CONTRADICTORY') return true
   return (action === 'grim-forest-daily' || action === 'artifact-upgrade') && !contradicts(reading)
+}
+
+/** Whether the next run takes up what the game shows as left, so that nothing is done twice. */
+function goesByTheGame(action: ActionName): boolean {
+  const isStep = action === 'grim-forest-daily' || action === 'doom-tower-silver'
+  return isStep || ARENA_ACTIONS.has(action) || QUEST_METADATA_ACTIONS.has(action)
 }
 
 /** The game was started anew, and keeps no report that could still tell. */

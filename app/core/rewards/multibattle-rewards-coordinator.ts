@@ -2,10 +2,9 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { POPUP_CLEANUP_OVERLAYS, RECOVERY_OVERLAYS } from '../../shared/navigation-views.ts'
 import { resource } from '../../shared/resources.ts'
 import { resourceAmount } from '../../shared/snapshot/reading.ts'
-import type { DoomTowerBackground } from '../../shared/snapshot/snapshot.ts'
 import { instantOf, isFreshTime } from '../../shared/time.ts'
 import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
-import { showsBattleOrResult } from '../reconciliation/game-reports.ts'
+import { mayKeepReport, showsBattleOrResult } from '../reconciliation/game-reports.ts'
 import {
   type HandoffEntry,
   liveClientContradictsHandoff,
@@ -61,7 +60,7 @@ export class MultibattleRewardsCoordinator {
     const wasLookedAt = this.#looks.get(client) === shown
     const slot = read.account.DoomTower.Background
     const hasReason =
-      pickups.isNeeded || hasReport(slot) || REPORT_SCREENS.some(screen => read.screens.includes(screen))
+      pickups.isNeeded || mayKeepReport(slot) || REPORT_SCREENS.some(screen => read.screens.includes(screen))
     if (slot?.StateId === 1 || !(hasReason || handoff)) {
       if (!wasLookedAt) this.#looks.delete(client)
       return null
@@ -115,14 +114,6 @@ function isWaiting(last: Readonly<ActionRun>, hasNewBlocker: boolean, { snapshot
   if (last.status === 'uncertain')
     return isFreshTime(time, now, SETTLED_REPEAT_MS) || instantOf(snapshot.captured_utc) <= instantOf(time)
   return !hasNewBlocker && isFreshTime(time, now, DEFERRED_REPEAT_MS)
-}
-
-function hasReport(slot: DoomTowerBackground | null): boolean {
-  if (!slot) return false
-  const { Collectable, RunId, StateId, CompletedBattles } = slot
-  // After a restart of the game the slot can look idle, while its counts still name a finished run.
-  const namesReport = RunId !== null && (StateId >= 2 || (StateId === 0 && (CompletedBattles ?? 0) > 0))
-  return Collectable ?? namesReport
 }
 
 /** Changes with everything that could make another look worth it. */

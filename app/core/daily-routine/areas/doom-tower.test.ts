@@ -98,13 +98,13 @@ const climbs: [what: string, told: Told, state: string, says: string | RegExp][]
   ],
   [
     'a report to collect',
-    { sample: tower(0, 0, slot({ StateId: 4 })) },
+    { sample: tower(0, 0, slot({ StateId: 4, RunId: '7' })) },
     'refused',
     /^a finished background run \(state 4\)/,
   ],
   [
     'what a collected report left',
-    { sample: tower(0, 0, slot({ StateId: 2 })), balances: gold(1) },
+    { sample: tower(0, 0, slot({ StateId: 3 })), balances: gold(1) },
     'ready',
     /^1 floor /,
   ],

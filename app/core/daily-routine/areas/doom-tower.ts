@@ -4,9 +4,9 @@ import { HARD } from '../../../shared/settings/difficulty.ts'
 import type { DoomTowerPolicy } from '../../../shared/settings/doom-tower.ts'
 import { resourceAmount } from '../../../shared/snapshot/reading.ts'
 import type { DoomTowerBackground, DoomTowerFloor, DoomTowerState } from '../../../shared/snapshot/snapshot.ts'
+import { showsReport } from '../../reconciliation/game-reports.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
 import { completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
-import { backgroundAwaitingPickup } from '../selection-filters.ts'
 
 const TASK = 'doom-tower-progression'
 const ALL_FLOORS = 120
@@ -54,7 +54,7 @@ export function backgroundFault(slot: DoomTowerBackground | null, work: string):
     const run = slot.RunId ? `(${slot.RunId})` : 'without an identity'
     return `a background run ${run} is active; reconcile it before starting ${work}`
   }
-  return backgroundAwaitingPickup(slot)
+  return showsReport(slot)
     ? `a finished background run (state ${slot?.StateId}) has not been reconciled; the report pickup collects the results first`
     : null
 }
