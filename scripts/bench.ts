@@ -1,5 +1,5 @@
 import { globSync } from 'node:fs'
-import { needBrowser } from './browser.ts'
+import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
 import { stop } from './work.mjs'
 

@@ -1,6 +1,6 @@
 import { readRunMode } from '../app/core/host/run-mode.ts'
 import { simulateMissingGame } from '../simulator/environment.ts'
-import { needBrowser } from './browser.ts'
+import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
 import { stop } from './work.mjs'
 

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { needBrowser } from './browser.ts'
+import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
 import { run, stop } from './work.mjs'
 

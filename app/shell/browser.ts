@@ -27,7 +27,7 @@ export async function startBrowser(options: WindowOptions, folder: string): Prom
     const child = spawn(program, browserArguments(options, folder), {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     })
-    const lastWords = keepLastWords(child.stderr as Readable)
+    const lastErrors = keepLastErrors(child.stderr as Readable)
     const exitCode = exitOf(child)
     const pipe = new DebuggingPipe(child.stdio[4] as Readable, child.stdio[3] as Writable)
     const outcome = await pipe.send('Browser.getVersion').then(
@@ -38,7 +38,7 @@ export async function startBrowser(options: WindowOptions, folder: string): Prom
     // What it said last can arrive after its end.
     await delay(100)
     if (!folderInUse.has(outcome) || Date.now() > giveUp)
-      throw new Error(`${program} did not start (${outcome}).\n${lastWords()}`.trim())
+      throw new Error(`${program} did not start (${outcome}).\n${lastErrors()}`.trim())
   }
 }
 
@@ -57,7 +57,7 @@ function exitOf(child: ChildProcess): Promise<number | string> {
 }
 
 /** The browser's last two lines say why it cannot start, each behind a mark that only its developers need. */
-function keepLastWords(errors: Readable): () => string {
+function keepLastErrors(errors: Readable): () => string {
   let text = ''
   errors.setEncoding('utf8').on('data', (more: string) => {
     text = (text + more).slice(-2000)

@@ -1,4 +1,4 @@
-import type { Page } from './page.ts'
+import type { Page } from './browser-page.ts'
 import type { WarningBox } from './platform.ts'
 
 /*

@@ -4,6 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { Dialogs } from './dialogs.ts'
 import { describeBuild } from './folders.ts'
 import { takeInstanceLock } from './instance-lock.ts'
+import type { ServeScheme } from './page-requests.ts'
 import type {
   AppWindow,
   Folders,
@@ -14,7 +15,6 @@ import type {
   WarningBox,
   WindowOptions,
 } from './platform.ts'
-import type { ServeScheme } from './requests.ts'
 import { openFolder } from './system-dialogs.ts'
 import { BrowserWindow } from './window.ts'
 

@@ -1,8 +1,8 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { ServeScheme } from './page-requests.ts'
 import type { BridgeSurface, WindowOptions } from './platform.ts'
-import type { ServeScheme } from './requests.ts'
 import { BrowserWindow } from './window.ts'
 
 export interface TestWindow {

@@ -6,13 +6,13 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from 'devtools-protocol'
 import { BridgeHost } from './bridge-host.ts'
 import { type Browser, startBrowser } from './browser.ts'
+import { attachToPage, loadPage, type Page } from './browser-page.ts'
 import { coverPage, uncoverPage } from './over-page.ts'
-import { attachToPage, loadPage, type Page } from './page.ts'
 import { watchPageErrors } from './page-errors.ts'
+import { type ServeScheme, serveRequests } from './page-requests.ts'
 import { runInPage } from './page-script.ts'
 import type { AppWindow, Rectangle, WindowEvents, WindowOptions } from './platform.ts'
 import { fitInto } from './rectangle.ts'
-import { type ServeScheme, serveRequests } from './requests.ts'
 
 interface Surroundings {
   /** Where the browser keeps the window's own data. */

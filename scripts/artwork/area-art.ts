@@ -1,5 +1,5 @@
+import type { Picture } from './picture-browser.ts'
 import { height, type Scene, scene, width } from './scene.ts'
-import type { Picture } from './studio.ts'
 
 const scenes: Record<string, Scene> = {
   'run-order': {

@@ -1,5 +1,5 @@
 import { dye, icon, lit } from './light.ts'
-import type { Picture } from './studio.ts'
+import type { Picture } from './picture-browser.ts'
 
 const pennant = 'M3 1h18v16l-9 6-9-6z'
 const swords = 'M3 0h3l6 6 6-6h3v3l-6 6 3 3 2-1 1 2-4 4-2-1 1-2-4-4-4 4 1 2-2 1-4-4 1-2 2 1 3-3-6-6z'

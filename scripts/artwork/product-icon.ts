@@ -1,5 +1,5 @@
 import { crest } from './crests.ts'
-import type { Picture } from './studio.ts'
+import type { Picture } from './picture-browser.ts'
 
 /** The raven on its cloth, by the light of one candle. Where there is little room, the raven has all of it. */
 export const productIcon: Picture = {

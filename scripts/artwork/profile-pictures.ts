@@ -1,5 +1,5 @@
 import { crest } from './crests.ts'
-import type { Picture } from './studio.ts'
+import type { Picture } from './picture-browser.ts'
 
 /** The faces of the demo accounts. */
 const faces = {

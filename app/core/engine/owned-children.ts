@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { Socket } from 'node:net'
 
 const owned = new Set<ChildProcess>()
-let heir: Socket | null = null
+let watchdog: Socket | null = null
 
 /** Keeps hold of a child process until it has ended, so that none plays on when the core is gone. */
 export function own<Child extends ChildProcess>(child: Child): Child {
@@ -10,10 +10,10 @@ export function own<Child extends ChildProcess>(child: Child): Child {
   child.on('error', () => {})
   if (child.pid !== undefined) {
     owned.add(child)
-    nameChildren()
+    tellWatchdog()
     child.once('exit', () => {
       owned.delete(child)
-      nameChildren()
+      tellWatchdog()
     })
   }
   return child
@@ -24,15 +24,15 @@ export function killAll(): void {
   for (const child of owned) child.kill('SIGKILL')
 }
 
-/** A core that is killed itself can end nothing: Windows does it then, and elsewhere an heir who knows the children. */
-function nameChildren(): void {
+/** A core that is killed itself can end nothing: Windows does it then, and elsewhere a watchdog that knows the children. */
+function tellWatchdog(): void {
   if (process.platform === 'win32') return
-  heir ??= startHeir()
-  heir?.write(`${[...owned].map(({ pid }) => pid).join(' ')}\n`)
+  watchdog ??= startWatchdog()
+  watchdog?.write(`${[...owned].map(({ pid }) => pid).join(' ')}\n`)
 }
 
 /** A small shell that hears of the core's end, whatever its kind, by the end of its input. */
-function startHeir(): Socket | null {
+function startWatchdog(): Socket | null {
   const script = 'while read -r pids; do children=$pids; done; kill -9 $children'
   const shell = spawn('/bin/sh', ['-c', script], { stdio: ['pipe', 'ignore', 'ignore'], detached: true })
   const input = shell.stdin as Socket | null

@@ -52,8 +52,8 @@ after(async () => {
   rmSync(folder, { recursive: true })
 })
 
-function createUpdates(patienceMs?: number): DesktopUpdates {
-  const feed = { url: new URL(`${url}/feed`), key: publicKey, version: VERSION, patienceMs }
+function createUpdates(maxSilenceMs?: number): DesktopUpdates {
+  const feed = { url: new URL(`${url}/feed`), key: publicKey, version: VERSION, maxSilenceMs }
   return new DesktopUpdates({
     updater: new WindowsUpdater(new SignedUpdateProvider(feed), VERSION),
     file: settingFile,

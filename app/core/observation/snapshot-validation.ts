@@ -1,15 +1,15 @@
 import { faultText, isRecord } from '../../shared/shape.ts'
 import { ENGINE_API_VERSION, type SnapshotEnvelope, snapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { checkAccount } from './snapshot-rules/account.ts'
-import { checkActionGateGrammar } from './snapshot-rules/action-gate.ts'
-import { checkFamilyGrammar } from './snapshot-rules/arena.ts'
-import { checkCapabilityConsistency, checkCapabilityGrammar } from './snapshot-rules/capabilities.ts'
-import { checkQuestsGrammar } from './snapshot-rules/quests.ts'
-import { checkRosterGrammar } from './snapshot-rules/roster.ts'
-import { checkViewsGrammar } from './snapshot-rules/views.ts'
+import { checkAccount } from './snapshot-rules/account-rules.ts'
+import { checkActionGateGrammar } from './snapshot-rules/action-gate-rules.ts'
+import { checkFamilyGrammar } from './snapshot-rules/arena-rules.ts'
+import { checkCapabilityConsistency, checkCapabilityGrammar } from './snapshot-rules/capability-rules.ts'
+import { checkQuestsGrammar } from './snapshot-rules/quest-rules.ts'
+import { checkRosterGrammar } from './snapshot-rules/roster-rules.ts'
+import { checkViewsGrammar } from './snapshot-rules/view-rules.ts'
 
 export { ENGINE_API_VERSION, READ_CAPABILITY_IDS } from '../../shared/snapshot/snapshot.ts'
-export { RSL_HELPER_ACCOUNT_KEY } from './snapshot-rules/account.ts'
+export { RSL_HELPER_ACCOUNT_KEY } from './snapshot-rules/account-rules.ts'
 
 export type SnapshotFault =
   { code: 'ENGINE_API_VERSION_MISMATCH'; actual: string } | { code: 'ENGINE_SCHEMA_INVALID'; reason: string }

@@ -8,7 +8,7 @@ import { isEd25519, MAX_MANIFEST_BYTES, verifyManifest } from './update-manifest
 import { WindowsUpdater } from './windows-updater.ts'
 
 const MANIFEST = 'latest.yml'
-const PATIENCE_MS = 30_000
+const MAX_SILENCE_MS = 30_000
 const MAX_REDIRECTS = 5
 
 /** Fails when the feed file does not name a feed over HTTPS and the key that signs its releases. */
@@ -29,7 +29,7 @@ interface SignedUpdateProviderOptions {
   /** Installed here. */
   version: string
   /** How long the feed may stay silent. */
-  patienceMs?: number
+  maxSilenceMs?: number
 }
 
 /** Hands out nothing of a manifest whose signature does not hold. */
@@ -37,19 +37,19 @@ export class SignedUpdateProvider {
   readonly #url: URL
   readonly #key: KeyObject
   readonly #version: string
-  readonly #patienceMs: number
+  readonly #maxSilenceMs: number
 
-  constructor({ url, key, version, patienceMs = PATIENCE_MS }: SignedUpdateProviderOptions) {
+  constructor({ url, key, version, maxSilenceMs = MAX_SILENCE_MS }: SignedUpdateProviderOptions) {
     this.#url = new URL(`${url.href.replace(/\/$/, '')}/`)
     this.#key = key
     this.#version = version
-    this.#patienceMs = patienceMs
+    this.#maxSilenceMs = maxSilenceMs
   }
 
   async latestRelease(): Promise<Release> {
     const chunks: Buffer[] = []
     let length = 0
-    for await (const chunk of await this.open(MANIFEST, AbortSignal.timeout(this.#patienceMs))) {
+    for await (const chunk of await this.open(MANIFEST, AbortSignal.timeout(this.#maxSilenceMs))) {
       chunks.push(chunk)
       length += chunk.length
       if (length > MAX_MANIFEST_BYTES) break
@@ -73,8 +73,8 @@ export class SignedUpdateProvider {
 
   /** `get` itself refuses every other protocol. */
   async #httpRequest(url: URL, signal?: AbortSignal): Promise<IncomingMessage> {
-    const request = get(url, { agent: false, timeout: this.#patienceMs, signal })
-    request.on('timeout', () => request.destroy(new Error(`The feed has been silent for ${this.#patienceMs} ms.`)))
+    const request = get(url, { agent: false, timeout: this.#maxSilenceMs, signal })
+    request.on('timeout', () => request.destroy(new Error(`The feed has been silent for ${this.#maxSilenceMs} ms.`)))
     // What fails later reaches whoever reads the response.
     request.on('error', () => {})
     const [response] = await once(request, 'response')

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict'
 import { PassThrough } from 'node:stream'
 import { test } from 'node:test'
+import { attachToPage } from './browser-page.ts'
 import { DebuggingPipe } from './debugging-pipe.ts'
-import { attachToPage } from './page.ts'
 
 test('the window’s page is found among the pages that a browser has of its own', async () => {
   const fromBrowser = new PassThrough()

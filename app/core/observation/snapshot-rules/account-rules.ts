@@ -10,8 +10,8 @@ import type {
 } from '../../../shared/snapshot/snapshot.ts'
 import { instantAt, TICKS_AT_EPOCH } from '../../../shared/tick-counts.ts'
 import { DAY_MS, instantOf, isCalendarDay, utcKey } from '../../../shared/time.ts'
-import { checkDemonLordGrammar } from './demon-lord.ts'
-import { checkDoomTowerGrammar } from './doom-tower.ts'
+import { checkDemonLordGrammar } from './demon-lord-rules.ts'
+import { checkDoomTowerGrammar } from './doom-tower-rules.ts'
 import { INT32_MAX, isBlank, within } from './terms.ts'
 
 /** The account's key in the files of RSL Helper. */

@@ -11,27 +11,27 @@ export interface Picture {
 
 const iconSizes = [16, 20, 24, 32, 48, 64, 256]
 
-/** The browser that shows the window also develops its pictures. */
-export async function openStudio(executablePath: string) {
+/** The browser that shows the window also draws its pictures. */
+export async function openPictureBrowser(executablePath: string) {
   const browser = await chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ['--no-sandbox'] : [] })
   const page = await browser.newPage()
-  const camera = await page.context().newCDPSession(page)
-  await camera.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } })
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } })
 
-  async function photograph(svg: string, width: number, height: number, format: 'png' | 'webp'): Promise<Buffer> {
+  async function screenshot(svg: string, width: number, height: number, format: 'png' | 'webp'): Promise<Buffer> {
     await page.setViewportSize({ width, height })
     await page.setContent(`<style>body{margin:0}svg{display:block;width:100%;height:100%}</style>${svg}`)
-    const { data } = await camera.send('Page.captureScreenshot', { format, quality: 88 })
+    const { data } = await session.send('Page.captureScreenshot', { format, quality: 88 })
     return Buffer.from(data, 'base64')
   }
 
   return {
-    async develop({ file, width, height, svg }: Picture): Promise<Buffer> {
+    async draw({ file, width, height, svg }: Picture): Promise<Buffer> {
       if (file.endsWith('.svg')) return Buffer.from(svg(width))
-      if (file.endsWith('.webp')) return photograph(svg(width), width, height, 'webp')
-      if (file.endsWith('.png')) return photograph(svg(width), width, height, 'png')
+      if (file.endsWith('.webp')) return screenshot(svg(width), width, height, 'webp')
+      if (file.endsWith('.png')) return screenshot(svg(width), width, height, 'png')
       const pictures = new Map<number, Buffer>()
-      for (const size of iconSizes) pictures.set(size, await photograph(svg(size), size, size, 'png'))
+      for (const size of iconSizes) pictures.set(size, await screenshot(svg(size), size, size, 'png'))
       return bindIcon(pictures)
     },
     close: () => browser.close(),

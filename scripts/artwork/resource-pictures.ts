@@ -1,6 +1,6 @@
 import { dye, icon, lit } from './light.ts'
-import { coin, hard, key, medal, ranked, relic, scroll, ticket, token, vessel } from './manners.ts'
-import type { Picture } from './studio.ts'
+import type { Picture } from './picture-browser.ts'
+import { coin, hard, key, medal, ranked, relic, scroll, ticket, token, vessel } from './picture-families.ts'
 
 /** Signs that are cut into coins, tickets, scrolls and tablets: eight units wide, in the middle of the grid. */
 const sign = {

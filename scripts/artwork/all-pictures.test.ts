@@ -5,7 +5,7 @@ import { HERO_MARKER_CODES } from '../../app/shared/champions.ts'
 import { LIVERY_KEYS } from '../../app/ui/look/heraldry.ts'
 import { BANNER_ARTWORK } from '../../app/ui/pieces/banner/banner-art.ts'
 import { RESOURCE_ICONS } from '../../app/ui/words/resource-names.ts'
-import { pictureFolder, pictures } from './pictures.ts'
+import { pictureFolder, pictures } from './all-pictures.ts'
 
 test('every picture that the window shows is there', () => {
   const shown = [

@@ -1,5 +1,5 @@
 import type { SnapshotArena, SnapshotState } from '../../../shared/snapshot/snapshot.ts'
-import { checkLiveLobby, checkLiveMatch } from './live-arena.ts'
+import { checkLiveLobby, checkLiveMatch } from './live-arena-rules.ts'
 
 type Member = keyof SnapshotArena
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { HERALDRY, LIVERY_KEYS, type Livery, type LiveryKey } from '../../app/ui/look/heraldry.ts'
-import type { Picture } from './studio.ts'
+import type { Picture } from './picture-browser.ts'
 
 /** Cloth of a livery by candlelight: paler dyes hang a little lighter, and none shines. Its metal is the thread. */
 const dyes = `<style>
