@@ -27,6 +27,15 @@ const speed = keepClock(Date.parse(`2026-05-31T${values.from}Z`), Number(values.
 
 const { playDay } = await import('../tests/day/play-day.ts')
 const { dayTable } = await import('../tests/day/day-table.ts')
-for (const account of await playDay(Number(values.hours))) console.log(`\n${dayTable(account)}`)
+const { rules } = await import('../tests/day/rules.ts')
+const day = await playDay(Number(values.hours))
+for (const account of day.accounts) console.log(`\n${dayTable(account)}`)
+console.log()
+for (const { name, faults } of rules) {
+  const found = faults(day)
+  console.log(`${found.length > 0 ? '✖' : '✔'} ${name}`)
+  for (const fault of found) console.log(`    ${fault}`)
+  if (found.length > 0) process.exitCode = 1
+}
 console.log(`\nTime ran ${speed().toFixed(0)} times as fast as real time.`)
 process.exit()

@@ -34,6 +34,12 @@ export async function runSingleAction(standIn: StandIn, game: Game, log: GameLog
 
 async function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order): Promise<Report> {
   log.write('action', order)
+  const report = await performOrder(standIn, game, order)
+  log.write('report', { pid: order.pid, exit: report.exit })
+  return report
+}
+
+async function performOrder(standIn: StandIn, game: Game, order: Order): Promise<Report> {
   try {
     const request = readRequest(order.text)
     const client = game.client(request.pid)

@@ -56,7 +56,7 @@ export interface ReceivedRequest {
 
 export interface LogLine {
   at: string
-  event: 'start' | 'end' | 'request' | 'action' | 'broken-scenario' | 'fault'
+  event: 'start' | 'end' | 'request' | 'action' | 'report' | 'broken-scenario' | 'fault'
   pid?: number | null
   /** The program that started or ended, by its name in a scenario. */
   name?: string
@@ -65,6 +65,8 @@ export interface LogLine {
   variables?: Record<string, string>
   leg?: string
   query?: string
+  /** What the engine said of an action in the end. */
+  exit?: number | string
   /** How an action reached the engine, and its request. */
   carrier?: 'host' | 'one-shot'
   text?: string

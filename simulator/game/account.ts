@@ -57,6 +57,8 @@ export interface Account {
   gifts: { loyalty: boolean; shop: number }
   /** What the arenas paid out for the last week and is not collected yet. */
   weeklyRewards: { classic: number; tag: number }
+  /** How many battles it ever fought, by area. */
+  battles: Record<number, number>
   /** Owned glyphs by their ids. */
   glyphs: Record<number, number>
   profile: { avatarId: number; frameId: number | null; featuredHeroId: number | null; skinId: number | null }
@@ -112,6 +114,7 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     gemMineEmptiedAt: now - chance.between(0, DAY),
     gifts: { loyalty: true, shop: 0 },
     weeklyRewards: { classic: 1, tag: chance.between(20, 90) },
+    battles: {},
     glyphs: Object.fromEntries(GLYPHS.map(glyph => [glyph, chance.between(0, 60)])),
     profile: createProfile(new Chance(id)),
     nextBattleAt: now,

@@ -35,6 +35,8 @@ export function doing(Code: number): Deed {
 
 /** Lets every open quest count a deed that was done so many times. */
 export function countDeed(account: Account, deed: Deed, times: number, now: number): void {
+  const { Class, AreaTypeId: area } = deed
+  if (Class === 'QuestCompletionByBattle' && area) account.battles[area] = (account.battles[area] ?? 0) + 1
   for (const quest of account.quests) {
     const [objective] = quest.Objectives
     if (!isOpen(quest) || !objective || !asksFor(objective, deed)) continue

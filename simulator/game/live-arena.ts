@@ -73,7 +73,7 @@ export function createLiveArena(): LiveArena {
 }
 
 /** Ranked matches open and close every four hours. */
-function isRankedOpen(now: number): boolean {
+export function isRankedOpen(now: number): boolean {
   return Math.floor(now / RANKED_WINDOW) % 2 === 0
 }
 

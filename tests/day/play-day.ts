@@ -3,36 +3,51 @@ import type { ActionRun } from '../../app/shared/action-runs.ts'
 import type { AccountIdentity } from '../../app/shared/observation.ts'
 import type { RoutineStatus } from '../../app/shared/routine.ts'
 import { accountOf } from '../../app/shared/snapshot/reading.ts'
-import { HOUR_MS, lastMidnight } from '../../app/shared/time.ts'
+import { HOUR_MS, instantOf, lastMidnight } from '../../app/shared/time.ts'
 import type { Scenario, ScenarioClient } from '../../simulator/scenario.ts'
-import { type AccountRecord, startTestGame, type TestGame } from '../../simulator/test-game.ts'
+import { type AccountRecord, type LogLine, startTestGame, type TestGame } from '../../simulator/test-game.ts'
 import { until } from '../support/corvane.ts'
 import { WindowlessCore } from '../support/windowless-core.ts'
+import { type Offer, offers } from './offers.ts'
 import { equip, type Player, players } from './players.ts'
+import { readSettings, type Settings } from './settings.ts'
 
 const MINUTE_MS = 60_000
+/** So long an account may stand still between two commands: the game has to be read anew. */
+const BREATH_MS = 15_000
 
-/** What the game's books said of an account when a day of the game began for it, and when that day ended. */
+/** A day of the game, as far as an account was played in it. */
 export interface GameDay {
   from: number
   until: number
+  /** The game's own books at both ends. */
   first: AccountRecord
   last: AccountRecord
 }
 
-/** What became of one account. */
 export interface PlayedAccount {
   player: Player
   identity: AccountIdentity
-  /** The days of the game on which it was played. */
+  settings: Settings
+  settingsAfter: Settings | null
   days: GameDay[]
+  /** Since when the account could have had more of something. */
+  possibleSince: Map<Offer, number>
+  /** Minutes at which it did nothing, and what it could have done. */
+  idle: { at: number; offers: Offer[] }[]
   /** Its routine at the end. */
   routine: RoutineStatus | null
   runs: ActionRun[]
 }
 
-/** Plays all accounts for so many hours, as the operator leaves them alone. */
-export async function playDay(hours: number): Promise<PlayedAccount[]> {
+export interface PlayedDay {
+  accounts: PlayedAccount[]
+  /** What reached the game, and what it said. */
+  log: LogLine[]
+}
+
+/** Plays all accounts for so many hours, as an operator does who leaves them alone. */
+export async function playDay(hours: number): Promise<PlayedDay> {
   const game = await startTestGame({ clients: players.length, scenario: worldOf(players) })
   Object.assign(process.env, game.env)
   const core = new WindowlessCore()
@@ -40,15 +55,18 @@ export async function playDay(hours: number): Promise<PlayedAccount[]> {
     const accounts = await startAccounts(core)
     const end = Date.now() + hours * HOUR_MS
     while (Date.now() < end) {
-      await Promise.all(accounts.map(account => follow(account, game)))
+      const runs = await core.ask('getActions')
+      await Promise.all(accounts.map(account => follow(account, runs, game)))
       await wait(MINUTE_MS)
     }
     const runs = await core.ask('getActions')
     for (const account of accounts) {
-      account.routine = await core.ask('getDailyRoutine', account.identity)
-      account.runs = runs.filter(run => run.accountId === account.identity.accountId)
+      const { identity } = account
+      account.settingsAfter = await readSettings(core, identity)
+      account.routine = await core.ask('getDailyRoutine', identity)
+      account.runs = runs.filter(run => run.accountId === identity.accountId)
     }
-    return accounts
+    return { accounts, log: game.log() }
   } finally {
     core.stop()
     await game.stop()
@@ -72,23 +90,40 @@ async function startAccounts(core: WindowlessCore): Promise<PlayedAccount[]> {
   const shown = async () => (await core.ask('getObservation')).clients.filter(({ result }) => accountOf(result))
   await until(async () => (await shown()).length === players.length, 'all accounts', 10 * MINUTE_MS)
   const clients = await shown()
+  const identities = players.map(({ name }) => {
+    const client = clients.find(({ result }) => accountOf(result)?.DisplayName === name)
+    if (!client) throw new Error(`${name} is not there.`)
+    return { pid: client.pid, sessionId: client.sessionId, accountId: accountOf(client.result)?.AccountId as number }
+  })
   return Promise.all(
-    players.map(async player => {
-      const client = clients.find(({ result }) => accountOf(result)?.DisplayName === player.name)
-      if (!client) throw new Error(`${player.name} is not there.`)
-      const { pid, sessionId, result } = client
-      const identity = { pid, sessionId, accountId: accountOf(result)?.AccountId as number }
+    players.map(async (player, index) => {
+      const identity = identities[index] as AccountIdentity
       await equip(core, identity, player)
+      const settings = await readSettings(core, identity)
       await core.ask('setAccountBotRunning', identity, true)
-      return { player, identity, days: [], routine: null, runs: [] }
+      const nothing = { settingsAfter: null, days: [], possibleSince: new Map(), idle: [], routine: null, runs: [] }
+      return { player, identity, settings, ...nothing }
     }),
   )
 }
 
-async function follow({ days, identity }: PlayedAccount, game: TestGame): Promise<void> {
+/** Looks into the game's books, and at whether the account does something about what it finds there. */
+async function follow(played: PlayedAccount, runs: ActionRun[], game: TestGame): Promise<void> {
+  const { days, identity, settings, possibleSince, idle } = played
+  const account = await game.account(identity.accountId)
   const now = Date.now()
-  const last = await game.account(identity.accountId)
-  const day = days.at(-1)
-  if (day && lastMidnight(day.from) === lastMidnight(now)) Object.assign(day, { last, until: now })
-  else days.push({ from: now, until: now, first: last, last })
+  if (lastMidnight(days.at(-1)?.from ?? 0) !== lastMidnight(now))
+    days.push({ from: now, until: now, first: account, last: account })
+  const day = days.at(-1) as GameDay
+  Object.assign(day, { last: account, until: now })
+  const moment = { now, account, morning: day.first, settings }
+  for (const offer of offers)
+    if (!offer.isPossible(moment)) possibleSince.delete(offer)
+    else if (!possibleSince.has(offer)) possibleSince.set(offer, now)
+
+  const own = runs.filter(run => run.accountId === identity.accountId)
+  const lastEnd = Math.max(...own.map(run => (run.status === 'running' ? now : instantOf(run.finishedAt))))
+  const isFighting = account.background?.hasEnded === false
+  if (possibleSince.size > 0 && !isFighting && now - lastEnd > BREATH_MS)
+    idle.push({ at: now, offers: [...possibleSince.keys()] })
 }
