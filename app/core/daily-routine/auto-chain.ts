@@ -143,16 +143,20 @@ function gameBattle({ background, account, state }: RoutineFacts): string | null
   return slot?.StateId === 1 ? `${state.StartedUtc}:${slot.RunId}` : null
 }
 
-/** A task that changed something is tried again as soon as any; the others wait longer and longer. */
+/** Work that gets on goes on at once; a task whose runs change nothing waits longer and longer. */
 function judgeLastRun({ lastDispatch, cooldowns }: AccountMemory, facts: RoutineFacts): void {
   if (!lastDispatch?.before) return
   const { before, key, action } = lastDispatch
   const task = readyTask(action, {})
   const cooldown = cooldowns.get(key)
+  const run = facts.runs.session.findLast(one => one.action === action)
   const hasLeft = WAYS_OUT.has(action) && taskKey(task, facts) !== key
+  const gotOn = madeHeadway(before, facts, run)
   // An account may come and go as its work asks for; only a screen that opens by itself must not keep it busy.
-  if (hasLeft && placeOf(before.state)) cooldowns.delete(key)
-  else if (cooldown && (hasLeft || madeHeadway(before, facts) || isNextPartDue(task, facts)))
+  const isFreeToGoOn = hasLeft ? placeOf(before.state) !== null : gotOn && run?.status === 'succeeded'
+  // Each step in the forest tells whether there are more.
+  if (isFreeToGoOn && action !== 'grim-forest-daily') cooldowns.delete(key)
+  else if (cooldown && (hasLeft || gotOn || isNextPartDue(task, facts)))
     cooldowns.set(key, { ...cooldown, fruitless: 0 })
   lastDispatch.before = null
 }

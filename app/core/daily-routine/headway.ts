@@ -1,10 +1,13 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
 import type { QuestRow, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import type { AccountSample } from './routine-facts.ts'
 
 type Sample = Pick<AccountSample, 'account' | 'quests'>
 
 /** Whether a run has spent anything of the account's, or brought one of its quests on. */
-export function madeHeadway(before: Sample, after: Sample): boolean {
+export function madeHeadway(before: Sample, after: Sample, run?: Readonly<ActionRun>): boolean {
+  // What was spent beside a run that did nothing went into battles that the game fights by itself.
+  if (run?.status === 'not-executed' || run?.operationVerdict === 'not-executed') return false
   const stocks = stocksOf(before.account)
   for (const [name, amount] of stocksOf(after.account)) {
     const earlier = stocks.get(name)

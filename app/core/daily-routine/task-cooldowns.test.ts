@@ -125,10 +125,12 @@ test('headway gives a task another name', () => {
 
 test('a run made headway when it spent something or brought a quest on', () => {
   const before = factsOf()
-  const after = (sample: Told['sample']) => madeHeadway(before, factsOf({ sample }))
+  const after = (sample: Told['sample'], run?: ActionRun) => madeHeadway(before, factsOf({ sample }), run)
   assert.equal(after({}), false)
   assert.equal(after({ 'Account.Energy': 1 }), true)
   assert.equal(after({ 'Account.Energy': 9999 }), false)
+  // A battle that the game fought by itself took the energy.
+  assert.equal(after({ 'Account.Energy': 1 }, testRun({ operationVerdict: 'not-executed' })), false)
   const quests = structuredClone(before.state.Quests)
   const objective = quests?.Quests[0]?.Objectives[0]
   if (objective) objective.CountCollected = 1
