@@ -7,8 +7,9 @@ import { liveryStyle } from '../../look/heraldry.ts'
 import { AlertBanner, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
+import { FACTION_CRYPTS } from '../../words/factions.ts'
 import { UnreadPolicy } from '../unread-policy.tsx'
-import { CRYPT_CHOICES, cryptChoiceValue, FACTION_CRYPTS, withCryptChoice } from './crypts.ts'
+import { CRYPT_CHOICES, cryptChoiceValue, withCryptChoice } from './crypts.ts'
 
 /** Fifteen crests, dark without a stage. */
 export function CryptStages({ client }: { client: Client }) {

@@ -8,8 +8,8 @@ import type { Client } from '../../feeds/workspace-mirror.ts'
 import { AlertBanner, EmptyFamilyNote, Note, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
+import { FACTION_CRYPTS } from '../../words/factions.ts'
 import { squadChoices, teamChoices } from '../../words/squads.ts'
-import { FACTION_CRYPTS } from './crypts.ts'
 
 const AREA = 'faction-wars'
 const NOTHING_CHOSEN: SquadGearSelection = { teamId: null, squadId: null, liveScope: 'tags' }

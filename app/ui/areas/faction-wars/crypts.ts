@@ -1,31 +1,7 @@
 import { HARD, NORMAL } from '../../../shared/settings/difficulty.ts'
 import { AUTOMATIC, type CryptRule } from '../../../shared/settings/faction-wars.ts'
-import { HERALDRY, type LiveryKey } from '../../look/heraldry.ts'
 import type { Option } from '../../pieces/select.tsx'
-
-/** By the factions’ places in the game; the fourth has no crypt. */
-const FACTIONS: (LiveryKey | null)[] = [
-  'banner-lords',
-  'high-elves',
-  'sacred-order',
-  null,
-  'ogryn-tribes',
-  'lizardmen',
-  'skinwalkers',
-  'orcs',
-  'demonspawn',
-  'undead-hordes',
-  'dark-elves',
-  'knights-revenant',
-  'barbarians',
-  'sylvan-watchers',
-  'shadowkin',
-  'dwarves',
-]
-
-export const FACTION_CRYPTS = FACTIONS.flatMap((faction, place) =>
-  faction ? [{ id: 501 + place, faction, name: HERALDRY[faction].name }] : [],
-)
+import { FACTION_CRYPTS } from '../../words/factions.ts'
 
 const STAGES = Array.from({ length: 21 }, (_, stage) => stage + 1)
 
