@@ -7,6 +7,7 @@ import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
 import type { ActionManager } from '../actions/actions.ts'
 import { inBackground } from '../engine/in-background.ts'
+import { SETTLING_MS } from '../reconciliation/account-pass.ts'
 import { liveClientContradictsHandoff, pendingBackgroundHandoff } from '../runs/background-runs.ts'
 import { holdKeysFrom } from '../runs/operation-hold-scope.ts'
 import type { SettingsStores } from '../settings/stores.ts'
@@ -130,7 +131,8 @@ function isDemonLordHeld(
   return isOn ? demonLordDamageHold({ store, accountId, runs, isCumulative: policy.useCumulativeDamage }) : false
 }
 
-function backgroundHold(
+/** What waits for battles that the game fights by itself; null when nothing does. */
+export function backgroundHold(
   runs: readonly ActionRun[],
   accountId: number,
   snapshot: SnapshotEnvelope,
@@ -138,9 +140,8 @@ function backgroundHold(
   const handoff = pendingBackgroundHandoff(runs, accountId)
   if (!handoff) return null
   const { action, runId } = handoff
-  return {
-    mode: liveClientContradictsHandoff(handoff, snapshot, runs, accountId) ? 'action' : 'account',
-    action,
-    runId,
-  }
+  if (!liveClientContradictsHandoff(handoff, snapshot, runs, accountId)) return { mode: 'account', action, runId }
+  const lastLook = runs.findLast(run => run.action === 'multibattle-rewards')
+  const isSettling = instantOf(snapshot.captured_utc) < instantOf(lastLook?.finishedAt) + SETTLING_MS
+  return isSettling ? { mode: 'action', action, runId } : null
 }

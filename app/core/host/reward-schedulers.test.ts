@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, mock, test } from 'node:test'
 import type { ActionRun, BackgroundFrame } from '../../shared/action-runs.ts'
-import { NOON } from '../reconciliation/test-operations.ts'
+import { at, NOON } from '../reconciliation/test-operations.ts'
 import type { RewardCheckRequest } from '../rewards/reward-checks.ts'
 import { clientOf, endedRun } from '../rewards/test-clients.ts'
 import { openSettingsStores } from '../settings/stores.ts'
@@ -66,11 +66,15 @@ test('settings that cannot be read start nothing', () => {
 test('nothing is collected in demo mode, nor while a refill waits for its battles', () => {
   const demo = openSchedulers({ demo: true })
   demo.runRewardChecks()
-  const frame = { runId: 'r', stageId: 15, processStartedUtc: NOON, botSession: 's', periodId: 'p' }
+  const frame = { runId: 'r', stageId: 15, processStartedUtc: at('06:00'), botSession: 's', periodId: 'p' }
   const background: BackgroundFrame = { action: 'iron-twins', ...frame, expected: { refillArmed: true } }
-  const refill = openSchedulers({ runs: [endedRun('iron-twins', NOON, { background })] })
+  const refill = openSchedulers({ runs: [endedRun('iron-twins', at('11:00'), { background })] })
   refill.runRewardChecks()
   assert.deepEqual([demo.started, refill.started], [[], []])
+  // They were collected by hand, and nobody can collect them again.
+  refill.runs.push(endedRun('multibattle-rewards', NOON, { output: 'multibattle-rewards: idle/no-op' }))
+  refill.runRewardChecks()
+  assert.equal(refill.started.length, 1)
 })
 
 test('only a refusal that is out of the ordinary is told', () => {

@@ -2,7 +2,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import type { ObservedClientView } from '../../shared/observation.ts'
 import { questRewardDefaults } from '../../shared/settings/quest-rewards.ts'
-import { accountOf } from '../../shared/snapshot/reading.ts'
+import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
 import { candidateRequest } from '../rewards/loyalty-coordinator.ts'
 import { collectRequest } from '../rewards/quest-rewards-coordinator.ts'
 import {
@@ -56,7 +56,10 @@ export function openRewardSchedulers({ demo, smoke, actions, settings, now = Dat
     if (clients.length === 0) return
     const runs = Map.groupBy(actions.sessionRuns(), run => run.accountId)
     const runsOf = (accountId: number) => runs.get(accountId) ?? []
-    clients = clients.filter(client => !pendingIronTwinsRefill(runsOf(accountIdOf(client)), accountIdOf(client)))
+    clients = clients.filter(client => {
+      const accountId = accountIdOf(client)
+      return !pendingIronTwinsRefill(runsOf(accountId), accountId, okSnapshot(client.result))
+    })
     for (const { name, next } of due) {
       const request = next({ clients, runsOf, now: now() })
       if (request && start(name, request)) clients = clients.filter(({ pid }) => pid !== request.pid)

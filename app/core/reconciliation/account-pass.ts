@@ -52,7 +52,7 @@ export interface Scene extends AccountFacts {
 }
 
 /** The game and the engine may take this long to show what a run did. */
-const SETTLING_MS = 5 * 60_000
+export const SETTLING_MS = 5 * 60_000
 
 export function sceneOf(facts: AccountFacts): Scene {
   const { accountId, operations, snapshot, runs, arenaHistory, hasProcess } = facts

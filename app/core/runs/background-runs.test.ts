@@ -46,7 +46,7 @@ for (const [what, runs, pending] of journals)
     assert.equal(pendingBackgroundHandoff(runs, ACCOUNT)?.runId ?? null, pending))
 
 test('a refill is armed by the notice of the engine or by its line', () => {
-  const isArmed = (run: ActionRun) => pendingIronTwinsRefill([run], ACCOUNT)
+  const isArmed = (run: ActionRun) => pendingIronTwinsRefill([run], ACCOUNT, null)
   assert.equal(isArmed(handedOff('a', { expected: { refillArmed: true } })), true)
   assert.equal(isArmed(handedOff('a', { expected: '{"refillArmed":true}' })), true)
   assert.equal(isArmed(handedOff('a', { expected: '{' })), false)

@@ -39,9 +39,10 @@ export function pendingBackgroundHandoff(runs: Runs, accountId: number): Handoff
 }
 
 /** Until such battles are collected, the account's other rewards wait. */
-export function pendingIronTwinsRefill(runs: Runs, accountId: number): boolean {
+export function pendingIronTwinsRefill(runs: Runs, accountId: number, snapshot: SnapshotEnvelope | null): boolean {
   const handoff = pendingBackgroundHandoff(runs, accountId)
-  return handoff?.action === 'iron-twins' && handoff.refillArmed
+  if (handoff?.action !== 'iron-twins' || !handoff.refillArmed) return false
+  return !liveClientContradictsHandoff(handoff, snapshot, runs, accountId)
 }
 
 /** Whether the game shows that it neither fights these battles any more nor has anything of them to collect. */
