@@ -46,6 +46,11 @@ export class AccountMemory {
     this.cooldowns.set(key, cooldown)
   }
 
+  /** Whatever kept tasks from having an effect may be mended. */
+  forgetFailures(): void {
+    for (const [key, cooldown] of this.cooldowns) this.cooldowns.set(key, { ...cooldown, fruitless: 0 })
+  }
+
   noteScreens({ state }: SnapshotEnvelope, now: number): void {
     const screens = activeViews(state)?.map(view => `${view.Key}:${view.ContextClass}`) ?? []
     if (this.#screens !== screens.join()) this.screenSince = now

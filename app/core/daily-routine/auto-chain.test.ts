@@ -66,6 +66,17 @@ test('work that gets on goes on at once', async () => {
   )
 })
 
+test('what was tried in vain gets another try soon after the operator has changed something', async () => {
+  play.startAccount()
+  const { cooldowns } = play.routine.memoryOf(ACCOUNT)
+  cooldowns.set('cursed-city-daily:', { at: Date.now(), fruitless: 5, isRefill: false, setting: '' })
+  await play.look()
+  const nextLook = () => Date.parse(play.status().chain.nextScanAt ?? '') - Date.now()
+  assert.ok(nextLook() > 250_000)
+  play.routine.wake(ACCOUNT)
+  assert.ok(nextLook() <= 60_000)
+})
+
 test('a refused start is told once, and nothing is sent again and again', async () => {
   play.settings.dailyPolicy.save(ACCOUNT, daily)
   play.startAccount()

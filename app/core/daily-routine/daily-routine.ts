@@ -82,6 +82,12 @@ export class DailyRoutineCoordinator implements RoutineHooks {
     chain(this, accountId)
   }
 
+  /** The operator has changed something for the account. */
+  wake(accountId: number): void {
+    this.memoryOf(accountId).forgetFailures()
+    this.chain(accountId)
+  }
+
   /** Takes a new read of a client. */
   observeClient(client: ObservedClient): void {
     releasePause(this, client)

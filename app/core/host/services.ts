@@ -151,7 +151,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   /** Everything that could give an account work looks again. */
   function wakeRoutine(accountId: number): void {
     rewards.runRewardChecks()
-    dailyRoutine.coordinator.chain(accountId)
+    dailyRoutine.coordinator.wake(accountId)
   }
 
   return {

@@ -24,7 +24,7 @@ function isSettledToday(run: Readonly<ActionRun>, now: number): boolean {
 
 function isWaiting(run: Readonly<ActionRun>, now: number): boolean {
   if (run.status === 'succeeded' && !isDeferred(run)) return false
-  return isFreshTime(attemptTime(run), now, run.status === 'uncertain' ? SETTLED_REPEAT_MS : DEFERRED_REPEAT_MS)
+  return isFreshTime(attemptTime(run), now, run.status === 'succeeded' ? DEFERRED_REPEAT_MS : SETTLED_REPEAT_MS)
 }
 
 function isDeferred({ output }: Readonly<ActionRun>): boolean {

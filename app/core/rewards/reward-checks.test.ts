@@ -114,8 +114,8 @@ const loyalty: [what: string, finishedAt: string, run: Partial<ActionRun>, isDue
   ['a deferred visit just now', at('11:59:01'), { output: 'loyalty: deferred' }, false],
   ['an uncertain visit', at('11:55'), { status: 'uncertain' }, true],
   ['an uncertain visit just now', at('11:55:01'), { status: 'uncertain' }, false],
-  ['a visit that did not begin', at('11:59'), { status: 'not-executed' }, true],
-  ['a visit that did not begin just now', at('11:59:01'), { status: 'not-executed' }, false],
+  ['a visit that did not begin', at('11:55'), { status: 'not-executed' }, true],
+  ['a visit that did not begin just now', at('11:55:01'), { status: 'not-executed' }, false],
 ]
 
 for (const [what, finishedAt, run, isDue] of loyalty)
