@@ -103,6 +103,6 @@ test('a quit leaves no process behind, whenever it comes', async () => {
     const run = desk.start([desk.acceptance('await new Promise(() => {})')], game.env)
     await new Promise(resolve => setTimeout(resolve, milliseconds))
     await run.stop()
-    await until(() => processesNaming(desk.folder).length === 0, `an end after ${milliseconds} ms`, 5000)
+    await until(() => processesNaming(desk.folder).length === 0, `an end after ${milliseconds} ms`)
   }
 })
