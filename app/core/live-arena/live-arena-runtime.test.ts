@@ -129,10 +129,9 @@ function startArena(t: TestContext, { at = noon } = {}) {
       now += 1000
       assert.ok(world.runtime.resetHolds(sample(changes, now), { force: true }))
     },
-    /** The operator stops the account; the core has the last sample, or none. */
-    stop(changes: Changes | null) {
-      if (changes) world.runtime.resetHolds(sample(changes, now), { force: true })
-      else world.runtime.clearAccountHolds(ACCOUNT, now)
+    /** The operator stops the account while the client cannot be read. */
+    stop() {
+      world.runtime.clearAccountHolds(ACCOUNT, now)
     },
     run(targetKey: string, status: ActionRun['status'] = 'not-executed'): ActionRun {
       const startedAt = new Date(now + 100).toISOString()
@@ -194,8 +193,8 @@ test('a core that ends amid a match goes on with what the game still asks for, a
 })
 
 const interruptions: [what: string, interrupt: (world: ReturnType<typeof startArena>) => void][] = [
-  ['a stop before the game shows the search', ({ stop }) => stop({})],
-  ['a stop while the client cannot be read', ({ stop }) => stop(null)],
+  ['a start before the game shows the search', ({ restart }) => restart({})],
+  ['a stop while the client cannot be read', ({ stop }) => stop()],
   ['a start while the battle is being loaded', ({ restart }) => restart(loading)],
   ['a start at its result', ({ restart }) => restart(result(4))],
 ]
@@ -209,8 +208,9 @@ for (const [what, interrupt] of interruptions)
   })
 
 test('a match whose result was dismissed while the core was off is counted in the lobby', t => {
-  const { take, restart, history } = startArena(t)
+  const { take, wait, restart, history } = startArena(t)
   take({})
+  wait(10 * 60_000)
   restart({ ...lobbyAfter, 'Arena.LiveMatch.AssignedMatchId': 'm1' })
   assert.deepEqual(
     history().map(({ matchId, outcome }) => [matchId, outcome]),

@@ -99,8 +99,9 @@ export class LiveArenaRuntime {
     const capturedAt = instantOf(captured_utc)
     const isOfProcess = journey?.liveBinding?.startedUtc === state.StartedUtc
     if (!force && journey && isOfProcess && journey.observedAtMs > capturedAt) return false
-    // A sample from before the last step does not show what came of it.
-    const isOver = !isOfProcess || (hasLeftMatch(state) && capturedAt > (journey?.pending?.issuedAtMs ?? 0))
+    // A search that was just asked for may still show itself.
+    const isAwaited = capturedAt - (journey?.pending?.issuedAtMs ?? 0) < PATIENCE_MS
+    const isOver = !isOfProcess || (!isAwaited && hasLeftMatch(state))
     const facts = readArenaFacts(snapshot, capturedAt)
     const end = typeof facts === 'string' ? releaseJourney : (record: LiveArenaRecord) => endInLobby(record, facts)
     this.#reset(accountId, capturedAt, isOver ? end : reopenJourney)
