@@ -83,6 +83,14 @@ const shopRuns: [what: string, runs: ActionRun[], pid: number | undefined][] = [
     1,
   ],
   [
+    'the first found nothing, and the second something',
+    [
+      endedRun('shop-rewards', at('11:51'), { output: 'shop-rewards: settled claims=0 () unsupported=0 remaining=0' }),
+      endedRun('shop-rewards', at('11:54'), second),
+    ],
+    2,
+  ],
+  [
     'it was told so and ended uncertain',
     [
       endedRun('shop-rewards', at('11:59'), { output: 'later', status: 'uncertain' }),

@@ -5,7 +5,8 @@ import { POPUP_CLEANUP_OVERLAYS } from '../../shared/navigation-views.ts'
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
 import { activeViews, isValidated, okSnapshot, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { ACTION_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
+import { ACTION_FRESH_MS, instantOf, isFreshTime, lastMidnight } from '../../shared/time.ts'
+import { readOnce } from '../runs/read-once.ts'
 
 export type Client = Pick<ObservedClientView, 'pid' | 'phase' | 'sessionId' | 'result'>
 export type Runs = readonly Readonly<ActionRun>[]
@@ -16,6 +17,8 @@ export type RewardCheckRequest = Pick<ActionRequest, 'pid' | 'sessionId' | 'acco
 export const SETTLED_REPEAT_MS = 300_000
 /** The same when the game had nothing to give yet. */
 export const DEFERRED_REPEAT_MS = 60_000
+/** So often the wait doubles while looks find nothing. */
+const MOST_DOUBLINGS = 3
 
 /** Beside these screens a client still has nothing to do. */
 const ALLOWED_VIEWS: ReadonlySet<string> = new Set([
@@ -159,12 +162,21 @@ export function repeatRewardRequest({ clients, runsOf, now }: RewardFacts, rewar
     if (!isEnabled(accountId)) return []
     const last = latestTerminal(runsOf(accountId), accountId, action)
     const wasDeferred = last?.status === 'succeeded' && deferred.test(last.output)
-    const wait = wasDeferred ? DEFERRED_REPEAT_MS : SETTLED_REPEAT_MS
+    const vainLooks = countVainLooks(runsOf(accountId), action, now)
+    const wait = wasDeferred ? DEFERRED_REPEAT_MS : SETTLED_REPEAT_MS * 2 ** Math.min(vainLooks, MOST_DOUBLINGS)
     const isWaiting = last !== null && isFreshTime(attemptTime(last), now, wait)
     return isWaiting ? [] : [{ request: { ...identity, action }, last }]
   })
   return longestAgo(due)
 }
+
+/** How many of today's last looks found nothing: the day's few rewards are not worth a visit every five minutes. */
+function countVainLooks(runs: Runs, action: ActionName, now: number): number {
+  const looks = runs.filter(run => run.action === action && instantOf(attemptTime(run)) >= lastMidnight(now))
+  return looks.length - 1 - looks.findLastIndex(run => !foundNothing(run))
+}
+
+const foundNothing = readOnce(output => /: (?:settled (?:claims|collected)=0|idle amount=0)\b/.test(output))
 
 export interface Attempt {
   request: RewardCheckRequest
