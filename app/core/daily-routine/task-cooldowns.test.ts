@@ -49,6 +49,21 @@ const ran = (members: Partial<ActionRun>): Told => {
   return { runs: { all: session, session, client: session } }
 }
 
+const poorUpgrade = {
+  state: 'no-silver',
+  questId: 1,
+  artifactId: 0,
+  artifactRevision: 1,
+  level: 0,
+  rankId: 5,
+  silverCost: 12_000,
+  silverBalance: 11_999,
+  failedUpgrades: 0,
+  countCollected: 0,
+  countRequired: 4,
+  isAccessory: false,
+}
+
 const cases: [what: string, minutes: number, left: number][] = [
   ['a task that was tried once', 1, minutesLeft(ironTwins)],
   ['one that changed nothing three times', 4, minutesLeft(ironTwins, {}, { tries: 3 })],
@@ -99,6 +114,14 @@ const cases: [what: string, minutes: number, left: number][] = [
       tagArena,
       ran({ action: 'tag-arena-farm', status: 'succeeded', summaries: [{ at: '', kind: 'tag-arena-yield' }] }),
     ),
+  ],
+  [
+    'an upgrade for which there is silver again',
+    0,
+    minutesLeft(readyTask('artifact-upgrade', {}), {
+      sample: { 'Account.Silver': 12_000 },
+      ...ran({ action: 'artifact-upgrade', outcome: { action: 'artifact-upgrade', result: poorUpgrade } }),
+    }),
   ],
 ]
 

@@ -14,6 +14,7 @@ type Evidence = (last: ActionRun, facts: RoutineFacts, row: RoutineRow) => boole
 /** Tasks that do a part of their work in each run, by what shows that the next part is due. */
 const nextParts: { [A in ActionName]?: Evidence } = {
   'campaign-daily': wasInTheWay,
+  'artifact-upgrade': hasSilverAgain,
   'classic-arena-farm': hasYielded,
   'tag-arena-farm': hasYielded,
   'grim-forest-daily': forestGoesOn,
@@ -72,6 +73,13 @@ const metReport = readOnce(output =>
   /^CAMPAIGN_BACKGROUND_PENDING: a background result still needs pickup\./m.test(output),
 )
 const hasCollected = readOnce(output => /^multibattle-rewards: settled run=/m.test(output))
+
+/** The last run told what it lacked. */
+function hasSilverAgain({ outcome }: ActionRun, { account }: RoutineFacts): boolean {
+  if (outcome?.action !== 'artifact-upgrade' || !('result' in outcome)) return false
+  const { silverBalance, silverCost } = outcome.result
+  return silverBalance < silverCost && account.Silver >= silverCost
+}
 
 /** An arena gives others a turn whenever it has a new list or new tokens. */
 function hasYielded({ action, status, summaries = [] }: ActionRun): boolean {
