@@ -92,7 +92,7 @@ test('an observer can fail to start in every way', async () => {
     observer.stdout?.on('data', data => {
       printed += data
     })
-    if (exit === null) setTimeout(() => observer.kill(), 100)
+    if (exit === null) setTimeout(() => observer.kill(), 500)
     assert.deepEqual([(await once(observer, 'close'))[0], printed], [exit, prints])
   }
   game.change({ clients: { 7002: { answers: null } } })

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ActionFault, Departure, Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
 import { stamp } from './clock.ts'
-import { screensOf } from './live-arena.ts'
+import { abandonLiveArena, screensOf } from './live-arena.ts'
 
 /** One game process. */
 export interface Client {
@@ -66,7 +66,9 @@ export class Game {
       client = { pid, startedUtc, account: null, ...calm, hasEnded: false }
       this.#clients.set(pid, client)
     }
-    client.account = said.account === undefined ? null : this.account(said.account)
+    const account = said.account === undefined ? null : this.account(said.account)
+    if (account && account.id !== client.account?.id) abandonLiveArena(account.liveArena)
+    client.account = account
     if (!isDeepStrictEqual(said.screens, client.askedScreens)) client.screens = said.screens ?? BASTION
     client.askedScreens = said.screens
     if (client.upcoming && client.upcoming.at <= this.#now()) {

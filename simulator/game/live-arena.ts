@@ -72,6 +72,13 @@ export function createLiveArena(): LiveArena {
   }
 }
 
+/** What stood open ends with the game's process; a match is lost. */
+export function abandonLiveArena(liveArena: LiveArena): void {
+  liveArena.match = null
+  liveArena.isChestOpen = false
+  liveArena.invitation.isOpen = false
+}
+
 /** Ranked matches open and close every four hours. */
 export function isRankedOpen(now: number): boolean {
   return Math.floor(now / RANKED_WINDOW) % 2 === 0

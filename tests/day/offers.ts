@@ -113,7 +113,7 @@ export const offers: Offer[] = [
       playtimeCollected +
       (gifts.loyalty ? 1 : 0) +
       gifts.shop +
-      quests.filter(quest => isComplete(quest) && !quest.PrizeGiven).length +
+      quests.filter(quest => hasSection(quest) && isComplete(quest) && !quest.PrizeGiven).length +
       Object.values(weeklyRewards).filter(amount => amount > 0).length,
     isPossible: ({ account: { quests, gifts }, settings: { questRewards, shopRewards } }) =>
       gifts.loyalty ||
@@ -165,6 +165,11 @@ function canWork({ account, now }: Moment): (quest: QuestRow) => boolean {
 
 function isOfTheDay({ PeriodicQuestGroupId, CategoryId }: QuestRow): boolean {
   return PeriodicQuestGroupId === 1 || CategoryId === 16
+}
+
+/** Other quests give their rewards elsewhere. */
+function hasSection({ PeriodicQuestGroupId, CategoryId }: QuestRow): boolean {
+  return PeriodicQuestGroupId !== null || CategoryId === 16
 }
 
 function isComplete({ StateId }: QuestRow): boolean {

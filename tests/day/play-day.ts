@@ -11,10 +11,16 @@ import { WindowlessCore } from '../support/windowless-core.ts'
 import { type Offer, offers } from './offers.ts'
 import { equip, type Player, players } from './players.ts'
 import { readSettings, type Settings } from './settings.ts'
+import { type ComingTrouble, holdsUp, meet, troublesAfter } from './troubles.ts'
 
 const MINUTE_MS = 60_000
 /** So long an account may stand still between two commands: the game has to be read anew. */
 const BREATH_MS = 15_000
+/** Whatever came up so shortly before midnight may be left. */
+const LATE_MS = 10 * MINUTE_MS
+
+const FIRST_CLIENT = 7001
+const FIRST_ACCOUNT = 70_001
 
 /** A day of the game, as far as an account was played in it. */
 export interface GameDay {
@@ -23,11 +29,14 @@ export interface GameDay {
   /** The game's own books at both ends. */
   first: AccountRecord
   last: AccountRecord
+  /** What was still possible then, and had been for a while. */
+  leftOver: Offer[]
 }
 
 export interface PlayedAccount {
   player: Player
-  identity: AccountIdentity
+  pid: number
+  accountId: number
   settings: Settings
   settingsAfter: Settings | null
   days: GameDay[]
@@ -53,18 +62,20 @@ export async function playDay(hours: number): Promise<PlayedDay> {
   const core = new WindowlessCore()
   try {
     const accounts = await startAccounts(core)
-    const end = Date.now() + hours * HOUR_MS
-    while (Date.now() < end) {
+    const begin = Date.now()
+    const coming = troublesAfter(begin)
+    while (Date.now() < begin + hours * HOUR_MS) {
+      for (const trouble of coming) meet(trouble, accounts, game)
       const runs = await core.ask('getActions')
-      await Promise.all(accounts.map(account => follow(account, runs, game)))
+      for (const account of accounts) await follow({ account, runs, game, coming })
       await wait(MINUTE_MS)
     }
     const runs = await core.ask('getActions')
     for (const account of accounts) {
-      const { identity } = account
-      account.settingsAfter = await readSettings(core, identity)
-      account.routine = await core.ask('getDailyRoutine', identity)
-      account.runs = runs.filter(run => run.accountId === identity.accountId)
+      const identity = await identityOf(core, account)
+      account.settingsAfter = identity && (await readSettings(core, identity))
+      account.routine = identity && (await core.ask('getDailyRoutine', identity))
+      account.runs = runs.filter(run => run.accountId === account.accountId)
     }
     return { accounts, log: game.log() }
   } finally {
@@ -78,9 +89,9 @@ function worldOf(players: Player[]): Partial<Scenario> {
   const client: ScenarioClient = { answers: { state: { afterMs: 3000 } } }
   return {
     stepMs: 2000,
-    clients: Object.fromEntries(players.map((_, index) => [7001 + index, client])),
+    clients: Object.fromEntries(players.map((_, index) => [FIRST_CLIENT + index, client])),
     accounts: Object.fromEntries(
-      players.map(({ name, stock = {} }, index) => [70_001 + index, { name, level: 60, stock }]),
+      players.map(({ name, stock = {} }, index) => [FIRST_ACCOUNT + index, { name, level: 60, stock }]),
     ),
     answers: { tasklist: { afterMs: 10_000 } },
   }
@@ -89,41 +100,56 @@ function worldOf(players: Player[]): Partial<Scenario> {
 async function startAccounts(core: WindowlessCore): Promise<PlayedAccount[]> {
   const shown = async () => (await core.ask('getObservation')).clients.filter(({ result }) => accountOf(result))
   await until(async () => (await shown()).length === players.length, 'all accounts', 10 * MINUTE_MS)
-  const clients = await shown()
-  const identities = players.map(({ name }) => {
-    const client = clients.find(({ result }) => accountOf(result)?.DisplayName === name)
-    if (!client) throw new Error(`${name} is not there.`)
-    return { pid: client.pid, sessionId: client.sessionId, accountId: accountOf(client.result)?.AccountId as number }
-  })
+  await core.ask('saveClientAutoStartDelay', 5)
   return Promise.all(
     players.map(async (player, index) => {
-      const identity = identities[index] as AccountIdentity
+      const account = { player, pid: FIRST_CLIENT + index, accountId: FIRST_ACCOUNT + index }
+      const identity = (await identityOf(core, account)) as AccountIdentity
       await equip(core, identity, player)
       const settings = await readSettings(core, identity)
       await core.ask('setAccountBotRunning', identity, true)
       const nothing = { settingsAfter: null, days: [], possibleSince: new Map(), idle: [], routine: null, runs: [] }
-      return { player, identity, settings, ...nothing }
+      return { ...account, settings, ...nothing }
     }),
   )
 }
 
+/** As its client shows the account now; null while none does. */
+async function identityOf(
+  core: WindowlessCore,
+  { pid, accountId }: Pick<PlayedAccount, 'pid' | 'accountId'>,
+): Promise<AccountIdentity | null> {
+  const { clients } = await core.ask('getObservation')
+  const client = clients.find(({ result }) => accountOf(result)?.AccountId === accountId)
+  return client ? { pid, sessionId: client.sessionId, accountId } : null
+}
+
+interface Watch {
+  account: PlayedAccount
+  runs: ActionRun[]
+  game: TestGame
+  coming: ComingTrouble[]
+}
+
 /** Looks into the game's books, and at whether the account does something about what it finds there. */
-async function follow(played: PlayedAccount, runs: ActionRun[], game: TestGame): Promise<void> {
-  const { days, identity, settings, possibleSince, idle } = played
-  const account = await game.account(identity.accountId)
+async function follow({ account: played, runs, game, coming }: Watch): Promise<void> {
+  const { player, accountId, days, settings, possibleSince, idle } = played
+  const account = await game.account(accountId)
   const now = Date.now()
   if (lastMidnight(days.at(-1)?.from ?? 0) !== lastMidnight(now))
-    days.push({ from: now, until: now, first: account, last: account })
+    days.push({ from: now, until: now, first: account, last: account, leftOver: [] })
   const day = days.at(-1) as GameDay
-  Object.assign(day, { last: account, until: now })
   const moment = { now, account, morning: day.first, settings }
   for (const offer of offers)
     if (!offer.isPossible(moment)) possibleSince.delete(offer)
     else if (!possibleSince.has(offer)) possibleSince.set(offer, now)
+  const leftOver = [...possibleSince].filter(([, since]) => now - since > LATE_MS).map(([offer]) => offer)
+  Object.assign(day, { last: account, until: now, leftOver })
 
-  const own = runs.filter(run => run.accountId === identity.accountId)
+  const own = runs.filter(run => run.accountId === accountId)
   const lastEnd = Math.max(...own.map(run => (run.status === 'running' ? now : instantOf(run.finishedAt))))
   const isFighting = account.background?.hasEnded === false
-  if (possibleSince.size > 0 && !isFighting && now - lastEnd > BREATH_MS)
+  const isExcused = coming.some(trouble => holdsUp(trouble, player.name, now))
+  if (possibleSince.size > 0 && !isFighting && !isExcused && now - lastEnd > BREATH_MS)
     idle.push({ at: now, offers: [...possibleSince.keys()] })
 }

@@ -10,10 +10,7 @@ export interface Rule {
   faults(day: PlayedDay): string[]
 }
 
-const MINUTE_MS = 60_000
 const MOST_IDLE_MINUTES = 5
-/** Whatever came up so shortly before midnight may be left. */
-const LAST_MINUTES = 10
 
 export const rules: Rule[] = [
   {
@@ -29,8 +26,8 @@ export const rules: Rule[] = [
   {
     name: 'Every command was sent once, and its end is known or its target is held',
     faults: ({ accounts, log }) =>
-      accounts.flatMap(({ player, identity, runs, routine }) => {
-        const sent = commandsOf(log).get(identity.pid)?.length ?? 0
+      accounts.flatMap(({ player, pid, runs, routine }) => {
+        const sent = commandsOf(log).get(pid)?.length ?? 0
         const known = runs.filter(run => !run.provablyUnsubmitted).length
         const isHeld = (action: string) => routine?.operationHolds.some(hold => hold.action === action)
         const open = runs.filter(
@@ -82,11 +79,13 @@ function commandsOf(log: LogLine[]): Map<number, Command[]> {
   return commands
 }
 
-function leftOvers({ player, days, possibleSince }: PlayedAccount): string[] {
-  const end = days.at(-1)?.until ?? 0
-  return [...possibleSince]
-    .filter(([, since]) => end - since > LAST_MINUTES * MINUTE_MS)
-    .map(([{ area, what }, since]) => `${player.name}: ${area}, ${what} since ${clock(since)}`)
+/** The last day goes on. */
+function leftOvers({ player, days }: PlayedAccount): string[] {
+  return days
+    .slice(0, -1)
+    .flatMap(({ until, leftOver }) =>
+      leftOver.map(({ area, what }) => `${player.name}: ${area}, ${what}, at ${clock(until)}`),
+    )
 }
 
 function examplesOf(idle: PlayedAccount['idle']): string {
