@@ -5,21 +5,25 @@ import { Desk, processesNaming } from './support/corvane.ts'
 
 const CLIENTS = 20
 const CHANGES = 12
+/** A battle takes five steps: still much less than in the real game. */
+const STEP_MS = 3000
+/** Until all accounts play */
+const START_MS = 20_000
 /** The page stays until its load has been read. */
 const LINGER_MS = 5000
 const CLOCK_TICKS_PER_SECOND = 100
 const GEMS = 4
 
-/** The real window beside twenty running games, as the operator feels it. */
+/** The real window beside twenty games, nineteen of which Corvane plays, as the operator feels it. */
 export async function bench() {
-  const game = await startTestGame({ clients: CLIENTS })
+  const game = await startTestGame({ clients: CLIENTS, scenario: { stepMs: STEP_MS } })
   const desk = new Desk()
   setGems(game, 0)
   try {
     const evidence = desk.inPage(watch, [], game.env) as Promise<{ seen: Record<number, number>; longestTask: number }>
     // It may fail long before it is asked for.
     evidence.catch(() => {})
-    await wait(8000)
+    await wait(START_MS)
     const before = pageTimes(desk)
     const changed = new Map<number, number>()
     const started = performance.now()
@@ -52,12 +56,21 @@ const watch = `
   const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
   const gems = () => [...document.querySelectorAll('*')].find(e => !e.children.length && e.textContent === 'Gems: 0')
   while (!gems()) await pause(100)
+  const amount = gems()
+  for (const { pid, sessionId, result } of (await api.getObservation()).clients) {
+    const identity = { pid, sessionId, accountId: result.snapshot.state.Account.AccountId }
+    if (identity.accountId === 70001) continue
+    const policy = await api.getDailyPolicy(identity)
+    await api.saveDailyPolicy(identity, { ...policy, dailyQuestsEnabled: true })
+    await api.saveTagArenaSettings(identity.accountId, { enabled: true })
+    await api.setAccountBotRunning(identity, true)
+  }
+  document.querySelector('.ticker').click()
   await pause(3000)
   let longestTask = 0
   new PerformanceObserver(list => {
     for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration)
   }).observe({ type: 'longtask' })
-  const amount = gems()
   const seen = {}
   while (!seen[${CHANGES}]) {
     seen[amount.textContent.split(' ')[1]] ??= Date.now()

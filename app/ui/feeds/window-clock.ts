@@ -22,6 +22,17 @@ export function useTimed<Answer extends string | number | boolean | null>(answer
   return useSyncExternalStore(subscribe, () => answer(time.state))
 }
 
+/** The time, for something that depends on it only through the answer: draws again only when that changes. */
+export function useNowWhen(answer: (now: number) => string | number): number {
+  useTimed(answer)
+  return time.state
+}
+
+/** For views that every sample draws again: they need the clock only when samples fail to come. */
+export function tenSeconds(now: number): number {
+  return Math.floor(now / 10_000)
+}
+
 function subscribe(listener: () => void): () => void {
   if (!running) start()
   return time.subscribe(listener)

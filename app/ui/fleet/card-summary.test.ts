@@ -5,6 +5,7 @@ import type { RoutineOperationHold, RoutineStatus, RoutineTaskRow } from '../../
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { type CardFacts, fleetCardSummary } from './card-summary.ts'
+import { recentActivity } from './recent-activity.ts'
 
 const now = Date.parse('2026-03-04T12:00:00Z')
 const at = (seconds: number) => new Date(now + seconds * 1000).toISOString()
@@ -177,7 +178,7 @@ function summary({ routine: told, ...facts }: Partial<Omit<CardFacts, 'routine'>
     botState: 'running',
     routineError: null,
     runs: [],
-    names: null,
+    recent: [],
     now,
   } as const
   return fleetCardSummary({ ...known, ...facts, routine: routine(told) })
@@ -223,7 +224,7 @@ test('A card lists its last three results: units of work, and runs that had none
     run({ id: 'oldest', finishedAt: at(-50) }),
   ]
   assert.deepEqual(
-    summary({ runs }).recentActivity.map(({ id }) => id),
+    recentActivity(runs).map(({ id }) => id),
     ['new:1', 'new:0', 'old'],
   )
 })

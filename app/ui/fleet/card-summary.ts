@@ -1,5 +1,4 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import type { ChampionNameTable } from '../../shared/champions.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import type { BotStatus } from '../../shared/requests.ts'
 import type { RoutineStatus } from '../../shared/routine.ts'
@@ -15,7 +14,7 @@ import { type CardStatus, cardStatus, queuedSuffix } from './card-status.ts'
 import { cardWaits } from './card-waits.ts'
 import { clientFault } from './client-fault.ts'
 import { type Foreground, readForeground } from './foreground.ts'
-import { type RecentActivityEntry, recentActivity } from './recent-activity.ts'
+import type { RecentActivityEntry } from './recent-activity.ts'
 
 export interface CardFacts {
   client: Client
@@ -26,7 +25,8 @@ export interface CardFacts {
   routineError: string | null
   /** The account’s own, newest first */
   runs: ActionRun[]
-  names: ChampionNameTable | null | undefined
+  /** What came of them last */
+  recent: RecentActivityEntry[]
   now: number
 }
 
@@ -64,7 +64,7 @@ export interface CardPause {
 }
 
 export function fleetCardSummary(facts: CardFacts): FleetCardSummary {
-  const { client, botState, routine, routineError, runs, names, now } = facts
+  const { client, botState, routine, routineError, runs, recent, now } = facts
   const connection = describeClientStatus(client, now)
   const foreground = connection.tone === 'ok' ? readForeground(client) : null
   const slot = accountOf(client.result)?.DoomTower.Background ?? null
@@ -107,7 +107,7 @@ export function fleetCardSummary(facts: CardFacts): FleetCardSummary {
     holds,
     waits: [...waits.resources, ...waits.activities],
     errorDetail: status.pulse === 'error' ? (mismatch ?? fault ?? routineError) : (fault ?? mismatch),
-    recentActivity: recentActivity(runs, names),
+    recentActivity: recent,
     dailyProgress: questProgress('Daily', client, now),
     advancedProgress: questProgress('Advanced', client, now),
     stocks: client.stocks,

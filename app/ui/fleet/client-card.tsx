@@ -1,17 +1,20 @@
-import { memo, useLayoutEffect } from 'react'
+import { memo, useLayoutEffect, useMemo } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { utcDay } from '../../shared/time.ts'
 import { useAccountProfile } from '../feeds/account-profile-view.ts'
 import { useBotState } from '../feeds/bot-state.ts'
 import { useChampionCatalog } from '../feeds/champion-catalog.ts'
 import { useSteady } from '../feeds/keyed.ts'
 import { useRoutineStatus } from '../feeds/routine-status.ts'
-import { useTickingNow } from '../feeds/window-clock.ts'
+import { useNowWhen } from '../feeds/window-clock.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { LiveryChoice } from '../look/heraldry.ts'
 import type { Go } from '../navigation/place.ts'
+import { describeClientStatus } from '../words/client-status.ts'
 import type { Pulse } from './card-status.ts'
 import { fleetCardSummary } from './card-summary.ts'
 import { FleetCard } from './fleet-card.tsx'
+import { recentActivity } from './recent-activity.ts'
 
 interface ClientCardProps {
   client: Client
@@ -34,9 +37,10 @@ export const ClientCard = memo(function ClientCard({ client, runs, onPulse, ...c
   const { status: routine, error: routineError } = useRoutineStatus(identity)
   const botState = useBotState(identity)
   const { names } = useChampionCatalog()
-  const now = useTickingNow()
+  const now = useNowWhen(now => `${describeClientStatus(client, now).label} ${utcDay(now)}`)
+  const recent = useMemo(() => recentActivity(runs, names), [runs, names])
   const profile = useSteady(useAccountProfile(client, card.demo))
-  const facts = { client, demo: card.demo, botState, routine, routineError, runs, names, now }
+  const facts = { client, demo: card.demo, botState, routine, routineError, runs, recent, now }
   const summary = useSteady(fleetCardSummary(facts))
   const { pulse } = summary
   useLayoutEffect(() => onPulse(client, pulse), [onPulse, client, pulse])

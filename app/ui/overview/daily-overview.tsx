@@ -1,7 +1,7 @@
 import './daily-overview.css'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { utcDay } from '../../shared/time.ts'
-import { useTickingNow } from '../feeds/window-clock.ts'
+import { tenSeconds, useNowWhen } from '../feeds/window-clock.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { EmptyFamilyNote } from '../pieces/message.tsx'
@@ -28,7 +28,7 @@ export function DailyOverview({ client, ...rest }: DailyOverviewProps) {
 }
 
 function AccountOverview({ client, journal, visible, inHistory, go }: DailyOverviewProps & { client: Client }) {
-  const now = useTickingNow(visible)
+  const now = useNowWhen(tenSeconds)
   const runs = journal.byAccount[client.identity?.accountId ?? 0] ?? NO_RUNS
   const usage = client.dailyKeyUsage
   const usedToday = usage?.day === utcDay(now) ? usage.used : {}

@@ -5,7 +5,7 @@ import type { RunOrderArea } from '../../shared/run-order.ts'
 import { useLatest, useSteady } from '../feeds/keyed.ts'
 import { usePolicyGate } from '../feeds/policy-gate.ts'
 import { useRoutineStatus } from '../feeds/routine-status.ts'
-import { useTickingNow } from '../feeds/window-clock.ts'
+import { tenSeconds, useNowWhen } from '../feeds/window-clock.ts'
 import { Icon } from '../look/icon.tsx'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { AlertBanner } from '../pieces/message.tsx'
@@ -42,7 +42,7 @@ export const RunOrderList = memo(
     const gateReasons = useSteady(usePolicyGate(client))
     const routine = useRoutineStatus(client.identity)
     const account = useSteady({ identity: client.identity, gateReasons, routine })
-    const now = useTickingNow(visible)
+    const now = useNowWhen(tenSeconds)
     const runs = journal.byAccount[client.identity?.accountId ?? 0] ?? NO_RUNS
     const isOpen = gateReasons.length === 0
     const status = isOpen && routine.error === null ? routine.status : null
