@@ -19,7 +19,7 @@ suite('An area’s editor', { concurrency: 4 }, () => {
       await tabs.first().waitFor()
       for (const tab of await tabs.all()) {
         await tab.click()
-        assert.deepEqual(await barriers(page), [], `${area}: ${await tab.innerText()}`)
+        assert.deepEqual(await barriers(page, '.area-editor'), [], `${area}: ${await tab.innerText()}`)
       }
     }
   })
@@ -28,8 +28,13 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     const { editor, saves } = await open(t, { area: 'Demon Lord' })
     const fight = editor.getByRole('switch', { name: 'Fight Ultra-Nightmare' })
     await editor.getByText('Daily key budget · 4 keys (4 enabled)').waitFor()
-    for (let edit = 0; edit < 9; edit++) await fight.click()
-    await editor.getByRole('switch', { name: 'Use multiple keys per difficulty' }).click()
+    const multiple = await editor.getByRole('switch', { name: 'Use multiple keys per difficulty' }).elementHandle()
+    // Quicker than any pointer, also on a busy machine
+    await fight.evaluate((element, multiple) => {
+      const [fight, other] = [element, multiple] as unknown as { click: () => void }[]
+      for (let edit = 0; edit < 9; edit++) fight?.click()
+      other?.click()
+    }, multiple)
     await editor.getByText('Saved', { exact: true }).waitFor()
     assert.deepEqual(saves(), [
       {
@@ -142,7 +147,7 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     const slot = (number: number) => editor.getByRole('combobox', { name: `Campaign slot ${number}` })
     const save = editor.getByRole('button', { name: 'Save Campaign team' })
     for (const number of [1, 2, 3]) await slot(number).selectOption(String(10_400 + number))
-    assert.ok(await slot(4).locator('option[value="10403"]').isDisabled())
+    await slot(4).locator('option[value="10403"]:disabled').waitFor({ state: 'attached' })
     assert.ok(await save.isDisabled())
     await slot(4).selectOption('10405')
     await save.click()

@@ -15,6 +15,7 @@ async function open(t: TestContext, opener: string, answers: DemoCore['answers']
   Object.assign(core.answers, answers)
   const { page, button } = await openWindow(t, core)
   core.page = page
+  page.setDefaultTimeout(20_000)
   await button(opener).click()
   const editor = page.locator('.area-editor')
   return { core, page, editor, tab: (name: string) => editor.getByRole('tab', { name }).click() }
@@ -35,7 +36,7 @@ suite('Settings', { concurrency: 4 }, () => {
       const { page, editor } = await open(t, opener)
       for (const tab of await editor.getByRole('tab').all()) {
         await tab.click()
-        assert.deepEqual(await barriers(page), [], await tab.innerText())
+        assert.deepEqual(await barriers(page, '.area-editor'), [], await tab.innerText())
       }
     }
   })

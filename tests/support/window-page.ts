@@ -146,10 +146,11 @@ export async function push<P extends keyof Pushes>(page: Page, name: P, payload:
   )
 }
 
-/** What stands in the way of assistive technology on the page as it is now. */
-export async function barriers(page: Page): Promise<string[]> {
-  await page.evaluate(await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8'))
-  const { violations } = await page.evaluate<AxeResults>('axe.run()')
+/** What stands in the way of assistive technology on the page, or on a part of it, as it is now. */
+export async function barriers(page: Page, part = 'html'): Promise<string[]> {
+  if (!(await page.evaluate('"axe" in globalThis')))
+    await page.evaluate(await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8'))
+  const { violations } = await page.evaluate<AxeResults>(`axe.run(${JSON.stringify(part)})`)
   return violations.flatMap(({ id, nodes }) =>
     nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),
   )
