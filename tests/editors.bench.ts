@@ -9,7 +9,7 @@ const CHAMPIONS = 2000
 export async function bench() {
   const core = new DemoCore()
   const heroes = Array.from({ length: CHAMPIONS }, (_, index) => ({
-    ...{ Id: 10_000 + index, TypeId: 10 * index + 16, Grade: 1 + (index % 6), Level: 60, Marker: 0 },
+    ...{ Id: 10_000 + index, TypeId: 10 * index + 16, Grade: 1 + (index % 6), Level: 60, Marker: 100 },
     ...{ Locked: false, InStorage: index % 9 === 0, InBathhouse: false, Auras: [] },
   }))
   const table = <Value>(value: (typeId: number) => Value) =>
@@ -36,6 +36,13 @@ export async function bench() {
     await page.getByRole('button', { name: 'Classic Arena', exact: true }).click()
     await page.getByRole('button', { name: /^Edit avoid list/ }).click()
     const typing = await wait(page, page.getByLabel('Filter legendary and mythical champions'), '1')
+    await page.keyboard.press('Escape')
+    await core.ask('saveLiveArenaSettings', 10_100, { selectedTags: [100], leaderInitialized: true })
+    await page.getByRole('button', { name: 'Live Arena', exact: true }).click()
+    await page.locator('.area-editor').getByRole('tab', { name: 'Team' }).click()
+    await page.getByRole('button', { name: 'Open Champion Select Setup' }).click()
+    await page.getByText(`${CHAMPIONS} tagged`).waitFor()
+    const drafting = await wait(page, page.getByRole('button', { name: 'Favorite tag (0)' }))
     return [
       {
         name: 'Longest opening of an editor, in ms',
@@ -44,6 +51,7 @@ export async function bench() {
       },
       { name: `Choosing among ${CHAMPIONS} champions, in ms`, ratio: choosing, atMost: 100 },
       { name: 'A letter in a search among them, in ms', ratio: typing, atMost: 50 },
+      { name: 'A change of the draft among them, in ms', ratio: drafting, atMost: 100 },
     ]
   } finally {
     await browser.close()

@@ -83,6 +83,7 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
         <main className="centre" inert={overlay}>
           <header className="board-head">
             {onRunOrder && <AreaBanner areaId={RUN_ORDER_SLOT} heraldry={heraldry} />}
+            {view === 'live-arena-setup' && <AreaBanner areaId="live-arena" />}
             <h1 ref={headingElement} tabIndex={-1}>
               {heading}
             </h1>
@@ -91,7 +92,7 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
               {accountLabel}
             </span>
             {!onRunOrder && (
-              <Button kind="quiet" onClick={onBackToRunOrder}>
+              <Button kind="quiet" className="way-back" onClick={onBackToRunOrder}>
                 Back to Run order
               </Button>
             )}

@@ -1,6 +1,5 @@
 import './arena.css'
-import { type FormEvent, type ReactNode, useMemo, useState } from 'react'
-import { useChampionCatalog } from '../../feeds/champion-catalog.ts'
+import { type FormEvent, type ReactNode, useState } from 'react'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { Dialog } from '../../pieces/dialog.tsx'
 import { Field } from '../../pieces/field.tsx'
@@ -9,9 +8,9 @@ import { PickList, PickRow } from '../../pieces/pick-list.tsx'
 import { Portrait } from '../../pieces/portrait.tsx'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { TextField } from '../../pieces/text-field.tsx'
-import { legendaryAndMythicalChampions } from '../../words/champion-rarity.ts'
 import { useChampions } from '../champions.ts'
 import { MAX_AVOIDED, toggleAvoided, typedChampionId } from './avoid-list.ts'
+import { useFearedChampions } from './feared-champions.ts'
 
 interface AvoidListProps {
   /** Families of champions */
@@ -38,10 +37,8 @@ interface AvoidChampionPickerProps extends Omit<AvoidListProps, 'disabled'> {
 }
 
 function AvoidChampionPicker({ avoided, onChange, onClose }: AvoidChampionPickerProps) {
-  const { names, rarity, fallbackNames } = useChampionCatalog()
   const { nameOf, gradeOf } = useChampions()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the names that ship with the window come later than it
-  const champions = useMemo(() => legendaryAndMythicalChampions(names, rarity), [names, rarity, fallbackNames])
+  const champions = useFearedChampions()
   const toggle = (typeId: number) => onChange(toggleAvoided(avoided, typeId))
   const isFull = avoided.length >= MAX_AVOIDED
 

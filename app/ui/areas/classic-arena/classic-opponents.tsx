@@ -26,7 +26,10 @@ export function ClassicOpponents({ client, policy }: ClassicPanelProps) {
   const opponents = okSnapshot(client.result)?.state.Arena?.Classic?.Opponents
   return (
     <>
-      <LineUp limit={rules.maxOpponentTeamPower} powers={opponents?.map(opponent => opponent.TeamPower)} />
+      <LineUp
+        limit={isReady ? rules.maxOpponentTeamPower : Number.NaN}
+        powers={opponents?.map(opponent => opponent.TeamPower)}
+      />
       <Section title="Opponent policy" aside={<small>Lowest eligible team power first</small>}>
         <Columns>
           <div>

@@ -1,7 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 
 interface LineUpProps {
-  /** The strongest team that is fought; NaN while it is being typed. */
+  /** The strongest team that is fought; NaN while it is being typed or read. */
   limit: number
   /** Of the opponents that the game shows; absent while it shows none. */
   powers: number[] | undefined

@@ -8,7 +8,7 @@ import { Portrait } from '../../pieces/portrait.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { TextField } from '../../pieces/text-field.tsx'
 import { championNameWithTypeId } from '../../words/champion-names.ts'
-import { legendaryAndMythicalChampions } from '../../words/champion-rarity.ts'
+import { useFearedChampions } from '../arena/feared-champions.ts'
 import { useChampions } from '../champions.ts'
 import { findChampions } from './ban-search.ts'
 import type { Draft } from './champion-select.tsx'
@@ -65,10 +65,8 @@ interface BanSearchProps {
 }
 
 function BanSearch({ banPriority, onToggle }: BanSearchProps) {
-  const { names, rarity, fallbackNames } = useChampionCatalog()
   const { gradeOf } = useChampions()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the names that ship with the window come later than it
-  const champions = useMemo(() => legendaryAndMythicalChampions(names, rarity), [names, rarity, fallbackNames])
+  const champions = useFearedChampions()
   const [text, setText] = useState('')
   const field = useRef<HTMLInputElement>(null)
   const wanted = searched(text)

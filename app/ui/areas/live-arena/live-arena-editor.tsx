@@ -9,7 +9,7 @@ import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
-import { AlertBanner, Loading, Note, StatusLine } from '../../pieces/message.tsx'
+import { AlertBanner, Loading, Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
 import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
@@ -89,7 +89,12 @@ export function PolicyNotice({ client, policy, loading = 'Loading policy…' }: 
       </AlertBanner>
     )
   if (value) return null
-  return client.identity ? <Loading>{loading}</Loading> : <StatusLine>Waiting for an account snapshot.</StatusLine>
+  if (client.identity) return <Loading>{loading}</Loading>
+  return (
+    <p className="unavailable" role="status">
+      Waiting for an account snapshot.
+    </p>
+  )
 }
 
 interface SetupProps {

@@ -4,7 +4,7 @@ import { resource } from '../../../shared/resources.ts'
 import { accountOf } from '../../../shared/snapshot/reading.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
-import { Refusal, StatusLine } from '../../pieces/message.tsx'
+import { Refusal } from '../../pieces/message.tsx'
 import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
 import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
@@ -23,7 +23,9 @@ export function TagTeamArenaEditor(props: EditorPanelProps) {
   const settings = (content: ReactNode) => (
     <>
       {!client.identity && (
-        <StatusLine>Account not read. Waiting for an account snapshot to load Tag Team Arena settings.</StatusLine>
+        <p className="unavailable" role="status">
+          Account not read. Waiting for an account snapshot to load Tag Team Arena settings.
+        </p>
       )}
       <SaveAlerts
         policy={policy}
