@@ -95,8 +95,12 @@ suite('The champion select', { concurrency: 4 }, () => {
       await name.press('Enter')
     }
     await page.getByText('Maximum of 15 roles reached.').waitFor()
-    await button('Delete Role 15 role').click()
-    await role('Role 15').waitFor({ state: 'detached' })
+    await button('Rename Role 15').press('Enter')
+    await page.getByLabel('Rename Role 15').fill('Openers')
+    await page.keyboard.press('Enter')
+    await assertFocused(button('Rename Openers'))
+    await button('Delete Openers role').press('Enter')
+    await role('Openers').waitFor({ state: 'detached' })
     await until(async () => (await stored()).roles.length === 14, 'the roles')
   })
 

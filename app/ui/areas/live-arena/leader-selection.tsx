@@ -4,6 +4,7 @@ import { Button } from '../../pieces/button.tsx'
 import { ChampionOrder } from '../../pieces/champion-order.tsx'
 import { Field } from '../../pieces/field.tsx'
 import { useGrowing } from '../../pieces/growing.ts'
+import { handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Switch } from '../../pieces/switch.tsx'
@@ -108,7 +109,10 @@ function ManualLeaders({ draft }: { draft: Draft }) {
           {drawn.map(hero => (
             <Button
               key={hero.Id}
-              onClick={() => change(({ leaderPriority }) => ({ leaderPriority: [...leaderPriority, hero.Id] }))}
+              onClick={event => {
+                handOnFocus(event.currentTarget)
+                void change(({ leaderPriority }) => ({ leaderPriority: [...leaderPriority, hero.Id] }))
+              }}
             >
               + {nameOf(hero.Id)}
             </Button>

@@ -3,6 +3,7 @@ import type { LiveArenaRole } from '../../../shared/settings/live-arena.ts'
 import { Icon } from '../../look/icon.tsx'
 import { Count } from '../../pieces/badge.tsx'
 import { IconButton } from '../../pieces/button.tsx'
+import { handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
 import { TextField } from '../../pieces/text-field.tsx'
@@ -84,8 +85,10 @@ function RoleHead({ role: { id, name, championIds }, draft: { change } }: RolePr
           onChange={setDraftName}
           onBlur={rename}
           onKeyDown={event => {
+            if (event.key !== 'Enter' && event.key !== 'Escape') return
+            handOnFocus(event.currentTarget)
             if (event.key === 'Enter') rename()
-            if (event.key === 'Escape') setDraftName(null)
+            else setDraftName(null)
           }}
         />
       </header>
@@ -98,7 +101,14 @@ function RoleHead({ role: { id, name, championIds }, draft: { change } }: RolePr
       {isCustomRole(id) && (
         <>
           <IconButton icon="pen" label={`Rename ${name}`} onClick={() => setDraftName(name)} />
-          <IconButton icon="close" label={`Delete ${name} role`} onClick={() => change(deleteRole(id))} />
+          <IconButton
+            icon="close"
+            label={`Delete ${name} role`}
+            onClick={event => {
+              handOnFocus(event.currentTarget)
+              void change(deleteRole(id))
+            }}
+          />
         </>
       )}
       <Count value={championIds.length} />
