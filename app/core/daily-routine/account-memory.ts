@@ -2,6 +2,7 @@ import type { ActionName } from '../../shared/actions.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
+import { PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
 import type { PauseRelease } from './pause-and-resume.ts'
 import type { AccountSample } from './routine-facts.ts'
@@ -31,7 +32,7 @@ export class AccountMemory {
   dialog: DialogRecord | null = null
   /** The last warning of each kind: it is given again only in other words. */
   readonly warnings = new Map<string, string>()
-  /** The screens of the client, and since when they are the same. */
+  /** The place that the client shows, and since when it is the same. */
   #screens = ''
   screenSince = 0
   /** When the account was last seen in the lobby of the Live Arena. */
@@ -52,9 +53,10 @@ export class AccountMemory {
   }
 
   noteScreens({ state }: SnapshotEnvelope, now: number): void {
-    const screens = activeViews(state)?.map(view => `${view.Key}:${view.ContextClass}`) ?? []
-    if (this.#screens !== screens.join()) this.screenSince = now
-    this.#screens = screens.join()
+    const views = activeViews(state)?.filter(view => PLACE_SCREENS.has(view.ContextClass)) ?? []
+    const screens = views.map(view => `${view.Key}:${view.ContextClass}`).join()
+    if (this.#screens !== screens) this.screenSince = now
+    this.#screens = screens
     if (liveArenaLobbyVisible(state)) this.inLobbyAt = now
   }
 
