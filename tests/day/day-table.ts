@@ -1,5 +1,5 @@
 import { type Offer, offers } from './offers.ts'
-import type { GameDay, PlayedAccount } from './play-day.ts'
+import type { GameDay, PlayedAccount } from './played-account.ts'
 
 const NAMES = 32
 const AMOUNTS = 14

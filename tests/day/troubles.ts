@@ -2,7 +2,7 @@ import { DAY_MS, HOUR_MS, utcDay } from '../../app/shared/time.ts'
 import { BASTION } from '../../simulator/game/game.ts'
 import type { TestGame } from '../../simulator/test-game.ts'
 import { sleepMachine } from './fast-clock.ts'
-import type { PlayedAccount } from './play-day.ts'
+import type { PlayedAccount } from './played-account.ts'
 
 const MINUTE_MS = 60_000
 

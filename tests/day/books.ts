@@ -1,0 +1,53 @@
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { resource } from '../../app/shared/resources.ts'
+import type { AccountRecord } from '../../simulator/test-game.ts'
+import type { WindowlessCore } from '../support/windowless-core.ts'
+
+/** Something that both Corvane and the game write down. */
+export interface BookEntry {
+  what: string
+  corvane: number
+  game: number
+  /** By how much they may differ: what is paid and given between two reads of the game cancels out. */
+  tolerance: number
+}
+
+const CLASSIC_ARENA = 3
+const TAG_ARENA = 6
+
+/** What is paid with, and the file in which that is counted from read to read. */
+const payments: [what: string, type: number, file: string][] = [
+  ['gold keys', resource.doomTowerGoldKey, 'daily-key-usage'],
+  ['silver keys', resource.doomTowerSilverKey, 'daily-key-usage'],
+  ['fortress keys', resource.fortressKey, 'daily-key-usage'],
+  ['keys of the Cursed City', resource.cursedCityKey, 'resource-history'],
+  ['Distorted Energy', resource.distortedEnergy, 'resource-history'],
+]
+
+export async function readBooks(core: WindowlessCore, game: AccountRecord): Promise<BookEntry[]> {
+  const { id, battles, spent } = game
+  const isSettled = ({ result }: { result: string }) => result === 'win' || result === 'loss'
+  const classic = (await core.ask('getClassicArenaHistory', id)).filter(isSettled)
+  const tag = (await core.ask('getTagArenaHistory', id)).filter(isSettled)
+  const boss = await core.ask('getDemonLordHistory', id)
+  const entry = (what: string, corvane: number, game = 0, tolerance = 0) => ({ what, corvane, game, tolerance })
+  return [
+    entry('battles in the Classic Arena', classic.length, battles[CLASSIC_ARENA]),
+    entry('series in the Tag Team Arena', tag.length, battles[TAG_ARENA]),
+    entry('Demon Lord keys', boss.length, spent[resource.demonLordKey]),
+    ...payments.map(([what, type, file]) =>
+      entry(what, amountOut(join(core.profile, `${file}.sqlite`), id, type), spent[type], 2),
+    ),
+  ]
+}
+
+function amountOut(file: string, accountId: number, type: number): number {
+  const database = new DatabaseSync(file, { readOnly: true })
+  try {
+    const query = 'select sum(amount_out) as total from resource_day where account_id = ? and resource_type_id = ?'
+    return Number(database.prepare(query).get(accountId, type)?.total ?? 0)
+  } finally {
+    database.close()
+  }
+}

@@ -1,0 +1,68 @@
+import type { ActionRun } from '../../app/shared/action-runs.ts'
+import type { RoutineStatus } from '../../app/shared/routine.ts'
+import { instantOf, lastMidnight } from '../../app/shared/time.ts'
+import type { AccountRecord } from '../../simulator/test-game.ts'
+import type { BookEntry } from './books.ts'
+import { type Offer, offers } from './offers.ts'
+import type { Player } from './players.ts'
+import type { Settings } from './settings.ts'
+
+const MINUTE_MS = 60_000
+/** So long an account may stand still between two commands: the game has to be read anew. */
+const BREATH_MS = 15_000
+/** Whatever came up so shortly before midnight may be left. */
+const LATE_MS = 10 * MINUTE_MS
+
+/** A day of the game, as far as an account was played in it. */
+export interface GameDay {
+  from: number
+  until: number
+  /** The game's own books at both ends. */
+  first: AccountRecord
+  last: AccountRecord
+  /** What was still possible then, and had been for a while. */
+  leftOver: Offer[]
+}
+
+/** What became of one account in the course of the day. */
+export interface PlayedAccount {
+  player: Player
+  pid: number
+  accountId: number
+  days: GameDay[]
+  runs: Map<string, ActionRun>
+  /** Since when it could have had more of something. */
+  possibleSince: Map<Offer, number>
+  /** Minutes at which it did nothing, and what it could have done. */
+  idle: { at: number; offers: Offer[] }[]
+  settings: Settings
+  /** At the end. */
+  settingsAfter: Settings | null
+  routine: RoutineStatus | null
+  books: BookEntry[]
+}
+
+/** Writes down how the account stands in the game's books, and whether it does something about what it finds there. */
+export function follow(played: PlayedAccount, account: AccountRecord, isExcused: boolean): void {
+  const { days, settings, possibleSince, idle } = played
+  const now = Date.now()
+  if (lastMidnight(days.at(-1)?.from ?? 0) !== lastMidnight(now))
+    days.push({ from: now, until: now, first: account, last: account, leftOver: [] })
+  const day = days.at(-1) as GameDay
+  const moment = { now, account, morning: day.first, settings }
+  for (const offer of offers)
+    if (!offer.isPossible(moment)) possibleSince.delete(offer)
+    else if (!possibleSince.has(offer)) possibleSince.set(offer, now)
+  const leftOver = [...possibleSince].filter(([, since]) => now - since > LATE_MS).map(([offer]) => offer)
+  Object.assign(day, { last: account, until: now, leftOver })
+
+  const isFighting = account.background?.hasEnded === false
+  const isIdle = possibleSince.size > 0 && !isFighting && now - lastEnd(played, now) > BREATH_MS
+  if (isIdle && !isExcused) idle.push({ at: now, offers: [...possibleSince.keys()] })
+}
+
+/** When its last command ended; now while one runs. */
+function lastEnd({ runs }: PlayedAccount, now: number): number {
+  const ends = [...runs.values()].map(({ status, finishedAt }) => (status === 'running' ? now : instantOf(finishedAt)))
+  return Math.max(...ends)
+}
