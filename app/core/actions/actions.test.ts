@@ -11,7 +11,7 @@ import { startTestActions, until } from './test-actions.ts'
 mock.method(console, 'log', () => {})
 
 const core = await startTestActions({ clients: 2 })
-const { game, manager, run, request, rowsOnDisk, client, identity, observe, startAccount, stopAccount } = core
+const { game, manager, run, begin, request, rowsOnDisk, client, identity, observe, startAccount, stopAccount } = core
 after(() => core.stop())
 const idle = () => until(() => !manager.isBusy(7001, 70_001))
 
@@ -20,7 +20,8 @@ test('a command stands on the disk before the engine hears exactly of it', async
   const questId = okSnapshot(client().result)?.state.Quests?.Quests.find(
     quest => quest.PrototypeId === 110_000,
   )?.QuestId
-  const { id } = manager.start(request('summon-champions', { questId }))
+  game.spoil({ afterMs: 200 })
+  const { id } = await begin('summon-champions', { questId })
   const [row] = rowsOnDisk()
   assert.deepEqual([row?.id, row?.status, row?.targetKey], [id, 'running', `quest:${questId}`])
   await until(() => rowsOnDisk()[0]?.status === 'succeeded')
@@ -34,7 +35,7 @@ test('a command stands on the disk before the engine hears exactly of it', async
 test('a stop ends the run on the disk first, and a new start waits for a read that shows what it did', async () => {
   await observe()
   game.spoil({ report: 'never' })
-  manager.start(request('gem-mine'))
+  await begin('gem-mine')
   assert.deepEqual(stopAccount(), { state: 'stopping' })
   const stopped = rowsOnDisk().at(-1)
   assert.deepEqual([stopped?.status, stopped?.stoppedByOperator, stopped?.exitCode], ['uncertain', true, null])
@@ -67,17 +68,33 @@ test('a paused account leaves a marker for the engine, which goes with the bot s
   })
 })
 
+test('a stop that comes before a command was sent keeps it from being sent', async () => {
+  await idle()
+  await observe()
+  startAccount()
+  const sent = game.requests().length
+  const { id } = manager.start(request('gem-mine'))
+  stopAccount()
+  assert.deepEqual(rowsOnDisk().find(row => row.id === id)?.status, 'uncertain')
+  await manager.operations.store.stored(70_001)
+  await observe()
+  startAccount()
+  await run('gem-mine')
+  stopAccount()
+  assert.equal(game.requests().length, sent + 1)
+})
+
 test('an account stops when its client shows another one', async () => {
   await idle()
   startAccount(7002)
   game.spoil({ report: 'never' })
-  manager.start(request('gem-mine', {}, 7002))
+  await begin('gem-mine', {}, 7002)
   manager.retireClient(7002, { sessionId: client(7002).sessionId, accountId: null })
   assert.equal(manager.accountEnabled(70_002), true)
   manager.retireClient(7002, { sessionId: client(7002).sessionId, accountId: 70_003 })
   const [row] = rowsOnDisk(70_002)
   assert.deepEqual([row?.status, row?.stoppedByOperator], ['uncertain', undefined])
-  assert.match(row?.output ?? '', /^\nRaid client disconnected or changed identity during execution\. /)
+  assert.match(row?.output ?? '', /\nRaid client disconnected or changed identity during execution\. /)
   assert.deepEqual(manager.botStatus(), { state: 'stopping' })
   await until(() => manager.botStatus().state === 'stopped')
 })
@@ -87,9 +104,9 @@ test('the switch for all starts whom the clients show, and stops them amid their
   assert.deepEqual(manager.setRunning(true), { state: 'running' })
   assert.ok(manager.accountEnabled(70_001, 7001) && manager.accountEnabled(70_002, 7002))
   game.spoil({ report: 'never' })
-  manager.start(request('gem-mine'))
+  await begin('gem-mine')
   assert.deepEqual(manager.setRunning(false), { state: 'stopping' })
-  assert.match(rowsOnDisk().at(-1)?.output ?? '', /^\nBot stopped during execution\. /)
+  assert.match(rowsOnDisk().at(-1)?.output ?? '', /\nBot stopped during execution\. /)
   assert.throws(() => manager.setRunning(true), { message: 'BOT_STOPPING: Wait for action processes to exit.' })
   await until(() => manager.botStatus().state === 'stopped')
   await observe()
@@ -126,9 +143,7 @@ test('after the end of the core a run is uncertain, and is never sent again', as
   await observe()
   startAccount()
   game.spoil({ report: 'never' })
-  const sent = game.requests().length + 1
-  const { id } = manager.start(request('gem-mine'))
-  await until(() => game.requests().length >= sent)
+  const { id } = await begin('gem-mine')
   const before = game.requests().length
   const next = core.open()
   const row = next.list().find(one => one.id === id)

@@ -129,8 +129,7 @@ export class ActionManager {
       file: durablePath('desktop-actions.json'),
       dir: durablePath('desktop-actions'),
       clock: now,
-      // While the journal is being opened, all that it holds is of earlier sessions.
-      onExpire: run => this.journal && this.holds.retain(run),
+      onExpire: run => this.holds.retain(run),
       onArchiveError: error =>
         store.write({ kind: 'action-journal-error', message: `ACTION_JOURNAL_ARCHIVE_FAILED: ${messageOf(error)}` }),
     })

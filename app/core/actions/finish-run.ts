@@ -1,5 +1,6 @@
 import type { ActionOutcome, ActionRun, RunStatus } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
+import { inBackground } from '../engine/in-background.ts'
 import { appendOutput, type OutputLines } from '../runs/output-lines.ts'
 import { TERMINAL_VERDICTS } from '../runs/verdicts.ts'
 import type { ActionManager } from './actions.ts'
@@ -37,7 +38,7 @@ export function finishRun(
   appendOutput(row, says)
   manager.operations.judge(row)
   if (status === 'uncertain' && !TERMINAL_VERDICTS.has(row.operationVerdict ?? '')) manager.holds.hold(row)
-  record(manager, row)
+  inBackground('end of a run', record(manager, row))
   noteEnd(manager, row, lines)
   manager.reads.followUp(row)
   seeToGear(manager, row, lines.gearRewards)
@@ -45,10 +46,10 @@ export function finishRun(
 }
 
 /** A row that could not be written stays in memory, and reaches the disk with the account's next one. */
-function record(manager: ActionManager, row: ActionRun): void {
+async function record(manager: ActionManager, row: ActionRun): Promise<void> {
+  const { journal } = manager
   try {
-    if (isQuietGearCheck(row)) manager.journal.remove(row)
-    else manager.journal.record(row, { durable: true })
+    await (isQuietGearCheck(row) ? journal.remove(row) : journal.store(row))
   } catch (error) {
     manager.tell(row.pid, 'change', `ACTION_JOURNAL_PERSIST_FAILED: ${messageOf(error)}`)
   }

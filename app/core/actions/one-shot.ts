@@ -20,8 +20,12 @@ export function startOneShot(manager: ActionManager, run: ActiveRun, message: En
     takesInput: true,
     onOutput: output => run.hear(output),
     onError(error, failed) {
-      if (failed === 'process') run.finish({ status: 'uncertain', says: `\nACTION_PROCESS_ERROR: ${error.message}` })
-      else run.hear({ from: 'stderr', text: `\nACTION_INPUT_FAILED: ${error.message}`, line: null })
+      if (failed === 'process') {
+        // It cannot be killed, so it goes on until it ends by itself.
+        run.finish({ status: 'uncertain', says: `\nACTION_PROCESS_ERROR: ${error.message}` })
+        return
+      }
+      run.hear({ from: 'stderr', text: `\nACTION_INPUT_FAILED: ${error.message}`, line: null })
       child.kill()
     },
   })

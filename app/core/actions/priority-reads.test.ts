@@ -38,7 +38,7 @@ test('a clock that was set back since a stop does not hold the account for that 
   game.change({ clients: { 7001: { screens: null } } })
   await observe()
   game.spoil({ report: 'never' })
-  manager.start(request('gem-mine'))
+  await core.begin('gem-mine')
   clockError = 20_000
   core.stopAccount()
   await until(() => !manager.isBusy(7001, 70_001))

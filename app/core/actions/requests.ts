@@ -1,5 +1,6 @@
 import type { PlainHandlers } from '../../shared/requests.ts'
 import type { Sender, Shell } from '../../shell/platform.ts'
+import { checkPid } from '../observation/requests.ts'
 import { exportActionLog } from './action-log-export.ts'
 import type { ActionManager } from './actions.ts'
 import type { ClientAutoStart } from './client-auto-start.ts'
@@ -35,7 +36,7 @@ export function actionRequests({ manager, autoStart, shell }: ActionRequestServi
     ...plain,
     exportActionLog: (sender: Sender, pid: number, sessionId: string, accountId: number | null) =>
       exportActionLog({
-        client: manager.store.clients.get(pid),
+        client: manager.store.clients.get(checkPid(pid)),
         sessionId,
         accountId,
         runs: manager.list(),

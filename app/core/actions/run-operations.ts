@@ -41,21 +41,6 @@ export class RunOperations {
     }
   }
 
-  /** The run was never written down, so there is nothing to judge either. */
-  withdraw({ accountId, pid, operationId }: ActionRun): void {
-    if (!operationId) return
-    try {
-      this.store.discardReserved(accountId, operationId)
-    } catch (error) {
-      this.#manager.tell(pid, 'change', `ACTION_OPERATION_DISCARD_FAILED: ${messageOf(error)}`)
-    }
-  }
-
-  /** From now on the game may have changed. */
-  submit({ accountId, operationId }: ActionRun): void {
-    if (operationId) this.store.markSubmitted(accountId, operationId)
-  }
-
   /** Judges what a run that has just ended was to change. */
   judge(run: ActionRun): void {
     const { accountId, pid, operationId } = run

@@ -135,7 +135,7 @@ const cases: [
       await until(() => !manager.isBusy(7001, 70_001))
       startAccount()
       game.spoil({ report: 'never' })
-      manager.start(request('gem-mine'))
+      await core.begin('gem-mine')
     },
   ],
   [

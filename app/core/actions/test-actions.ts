@@ -1,15 +1,18 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { TestGameOptions } from '../../../simulator/test-game.ts'
 import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { accountOf } from '../../shared/snapshot/reading.ts'
+import { until } from '../runs/test-runs.ts'
 import { openSettingsStores } from '../settings/stores.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
 import { ActionManager, type ActionsOptions } from './actions.ts'
+
+export { until }
 
 const nothing = () => null
 
@@ -87,11 +90,19 @@ export async function startTestActions(
     rowsOnDisk,
     startAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), true),
     stopAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), false),
-    /** Runs an action to its end. */
+    /** Starts an action, and waits until the engine has it. */
+    async begin(action: ActionName, members: Partial<ActionRequest> = {}, pid = 7001): Promise<ActionRun> {
+      const { length } = observed.game.requests()
+      const { id } = manager.start(request(action, members, pid))
+      await until(() => observed.game.requests().length > length)
+      return manager.runs.find(one => one.id === id) as ActionRun
+    },
+    /** Runs an action until its end is on the disk. */
     async run(action: ActionName, members: Partial<ActionRequest> = {}, pid = 7001): Promise<ActionRun> {
       const { id } = manager.start(request(action, members, pid))
       const row = manager.runs.find(one => one.id === id) as ActionRun
       await until(() => row.status !== 'running')
+      await Promise.all([manager.journal.store(row), manager.operations.store.stored(row.accountId)])
       return row
     },
     async stop() {
@@ -99,11 +110,8 @@ export async function startTestActions(
       await until(() => manager.botStatus().state === 'stopped')
       await observed.stop()
       settings.dailyPolicy.close()
-      rmSync(profile, { recursive: true })
+      // The last rows may still be on their way to the disk.
+      rmSync(profile, { recursive: true, maxRetries: 10 })
     },
   }
-}
-
-export async function until(holds: () => unknown): Promise<void> {
-  while (!holds()) await wait(5)
 }

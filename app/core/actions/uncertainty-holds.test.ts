@@ -23,13 +23,14 @@ const { game, manager, profile, run, client, observe, startAccount, request } = 
 after(() => core.stop())
 
 const file = join(profile, 'desktop-actions', 'operations', '70001.json')
-const lastOperation = (): OperationRecord => JSON.parse(readFileSync(file, 'utf8')).operations.at(-1)
+const lastOperation = () => manager.operations.store.read(70_001).at(-1) as OperationRecord
 const idle = () => until(() => !manager.isBusy(7001, 70_001))
 const recoveryFailures = () =>
   client().events.filter(({ message }) => message.startsWith('ACTION_HOLD_RECOVERY_FAILED'))
 
-test('what an earlier core left open long ago is archived and withholds nothing', () => {
-  assert.deepEqual([manager.runs, manager.holds.rows(70_001)], [[], []])
+test('what an earlier core left open long ago is archived and withholds nothing', async () => {
+  await until(() => manager.runs.length === 0)
+  assert.deepEqual(manager.holds.rows(70_001), [])
   assert.ok(existsSync(join(profile, 'desktop-actions', 'archive', '2026-05-10', '70001.json')))
 })
 
@@ -80,7 +81,8 @@ test('what an action without an operation left open is withheld until the accoun
   )
   clockError = 25 * 3_600_000
   manager.pruneJournal()
-  assert.deepEqual([manager.runs.length, manager.holds.rows(70_001).length], [0, 1])
+  await until(() => manager.runs.length === 0)
+  assert.equal(manager.holds.rows(70_001).length, 1)
   clockError = 0
   core.stopAccount()
   await idle()

@@ -1,12 +1,20 @@
 import assert from 'node:assert/strict'
 import fs, { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { type FileHandle, open } from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test } from 'node:test'
 import { writeDurably, writeDurablyAsync } from './durable-file.ts'
+import { RewrittenFile } from './rewritten-file.ts'
 
-for (const [name, write] of Object.entries({ writeDurably, writeDurablyAsync }))
+function store(path: string, content: string): Promise<void> {
+  const file = new RewrittenFile(path, () => content)
+  file.change()
+  return file.store()
+}
+
+for (const [name, write] of Object.entries({ writeDurably, writeDurablyAsync, store }))
   test(`${name} reports nothing as saved that a power cut takes back`, {
     skip: process.platform === 'win32',
   }, async t => {
@@ -19,6 +27,13 @@ for (const [name, write] of Object.entries({ writeDurably, writeDurablyAsync }))
       fsyncSync(handle)
     })
     syncBuiltinESMExports()
+    const handle = await open(root)
+    const { sync } = handle
+    t.mock.method(Object.getPrototypeOf(handle), 'sync', async function (this: FileHandle) {
+      flushed.push((await this.stat()).ino)
+      await sync.call(this)
+    })
+    await handle.close()
     t.after(() => {
       t.mock.restoreAll()
       syncBuiltinESMExports()

@@ -51,14 +51,14 @@ async function play(journal: ActionJournal, clock: { now: number }): Promise<num
   }
   for (let run = 0; run < RUNS * ACCOUNTS; run++) {
     const row = testRun({ accountId: (run % ACCOUNTS) + 1, startedAt: new Date(clock.now).toISOString() })
-    journal.append(row)
+    await journal.append(row)
     const lines = new OutputLines(row)
     for (let line = 0; line < 1000; line++) {
       lines.absorb({ from: 'stdout', text: `${LINE}\n`, line: LINE })
       journal.record(row)
       if (line % 100 === 0) await next()
     }
-    journal.record(Object.assign(row, { status: 'succeeded', finishedAt: row.startedAt }), { durable: true })
+    await journal.store(Object.assign(row, { status: 'succeeded', finishedAt: row.startedAt }))
     await next()
     journal.sessionRuns()
     const news = journal.snapshot(version)

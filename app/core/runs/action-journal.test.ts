@@ -6,7 +6,7 @@ import { type TestContext, test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { DAY_MS } from '../../shared/time.ts'
 import { ActionJournal, type ActionJournalOptions } from './action-journal.ts'
-import { testRun } from './test-runs.ts'
+import { testRun, until } from './test-runs.ts'
 
 const NOON = Date.parse('2026-05-10T12:00:00.000Z')
 const iso = (time: number) => new Date(time).toISOString()
@@ -15,7 +15,7 @@ const ended = (id: string, time: number, members: Partial<ActionRun> = {}) =>
 
 function place(t: TestContext, files: Record<string, unknown> = {}) {
   const profile = mkdtempSync(join(tmpdir(), 'corva-journal-'))
-  t.after(() => rmSync(profile, { recursive: true }))
+  t.after(() => rmSync(profile, { recursive: true, maxRetries: 10 }))
   const dir = join(profile, 'desktop-actions')
   mkdirSync(dir)
   for (const [name, rows] of Object.entries(files)) writeFileSync(join(profile, name), JSON.stringify(rows))
@@ -32,10 +32,10 @@ function place(t: TestContext, files: Record<string, unknown> = {}) {
   }
 }
 
-test('a row is on the disk when its command may be sent, and a core that was killed settles it', t => {
+test('a row is on the disk when its command may be sent, and a core that was killed settles it', async t => {
   const { open, rowsIn } = place(t)
   const run = testRun({ startedAt: iso(NOON) })
-  open().append(run)
+  await open().append(run)
   assert.deepEqual(rowsIn('42.json'), [run])
 
   const journal = open()
@@ -75,7 +75,7 @@ test('a file that cannot be read ends the start, is named and stays as it is', t
   }
 })
 
-test('after a day a row lies in the archive of its day, and nowhere twice', t => {
+test('after a day a row lies in the archive of its day, and nowhere twice', async t => {
   const { dir, clock, open, idsIn } = place(t, {
     'desktop-actions/42.json': [
       ended('due', NOON - DAY_MS),
@@ -85,12 +85,14 @@ test('after a day a row lies in the archive of its day, and nowhere twice', t =>
   })
   const expired: string[] = []
   const journal = open({ onExpire: run => expired.push(run.id) })
+  await until(() => idsIn('42.json').length === 1)
   const { version } = journal
   assert.deepEqual(idsIn('archive/2026-05-09/42.json'), ['due'])
   assert.deepEqual(idsIn('archive/undated/42.json'), ['no time'])
   assert.deepEqual(idsIn('42.json'), ['younger'])
 
   clock.now++
+  await until(() => journal.list().length === 0)
   assert.deepEqual(journal.snapshot(version), {
     version: version + 1,
     changed: true,
@@ -98,35 +100,36 @@ test('after a day a row lies in the archive of its day, and nowhere twice', t =>
     removed: ['younger'],
   })
   assert.deepEqual(idsIn('archive/2026-05-09/42.json'), ['due', 'younger'])
-  assert.deepEqual(idsIn('42.json'), [])
   assert.deepEqual(expired, ['due', 'no time', 'younger'])
 
   // As after a crash between the two files.
   writeFileSync(join(dir, '42.json'), JSON.stringify([ended('younger', NOON - DAY_MS + 1)]))
   open()
+  await until(() => idsIn('42.json').length === 0)
   assert.deepEqual(idsIn('archive/2026-05-09/42.json'), ['due', 'younger'])
 })
 
-test('what cannot be archived stays, and is tried again a minute later', t => {
+test('what cannot be archived stays, and is tried again a minute later', async t => {
   const { dir, clock, open, idsIn } = place(t, { 'desktop-actions/42.json': [ended('old', NOON - DAY_MS)] })
   writeFileSync(join(dir, 'archive'), '')
   const errors: unknown[] = []
   const journal = open({ onArchiveError: error => errors.push(error) })
+  await until(() => errors.length > 0)
   rmSync(join(dir, 'archive'))
   clock.now += 59_999
   assert.equal(journal.list().length, 1)
   assert.deepEqual(idsIn('42.json'), ['old'])
   clock.now++
-  assert.equal(journal.list().length, 0)
+  await until(() => journal.list().length === 0)
   assert.equal(errors.length, 1)
 })
 
-test('a reader is told what changed since its version, or everything when that is too long ago', t => {
+test('a reader is told what changed since its version, or everything when that is too long ago', async t => {
   const journal = place(t).open()
   const [first, second] = [testRun({ startedAt: iso(NOON) }), testRun({ startedAt: iso(NOON) })]
-  journal.append(first)
+  await journal.append(first)
   const since = journal.version
-  journal.append(second)
+  await journal.append(second)
   for (const output of ['a', 'ab']) journal.record(Object.assign(second, { output }))
   const { version } = journal
   assert.deepEqual(journal.snapshot(since), { version, changed: true, upserted: [second], removed: [] })
@@ -135,10 +138,10 @@ test('a reader is told what changed since its version, or everything when that i
   for (const unknown of [null, 0, 1.5, version + 1]) assert.deepEqual(journal.snapshot(unknown), all)
 
   const brief = Array.from({ length: 257 }, () => testRun({ accountId: 1 }))
-  for (const run of brief) journal.append(run)
-  for (const run of brief.slice(1)) journal.remove(run)
+  await Promise.all(brief.map(run => journal.append(run)))
+  await Promise.all(brief.slice(1).map(run => journal.remove(run)))
   assert.ok('upserted' in journal.snapshot(since))
-  journal.remove(brief[0] as ActionRun)
+  await journal.remove(brief[0] as ActionRun)
   assert.ok('runs' in journal.snapshot(since))
 })
 
@@ -164,23 +167,21 @@ test('a long journal is told in parts, the oldest rows first', t => {
   assert.deepEqual(journal.snapshot(since), { version: journal.version, changed: false })
 })
 
-test('a row whose file cannot be written was never there', t => {
-  const { dir, open } = place(t)
+test('a row that cannot be written is told, and reaches the disk with the next one', async t => {
+  const { dir, open, idsIn } = place(t)
   const journal = open()
   mkdirSync(join(dir, '42.json'))
-  assert.throws(() => journal.append(testRun()))
-  assert.deepEqual(journal.runs, [])
+  await assert.rejects(journal.append(testRun({ id: 'first' })))
   rmSync(join(dir, '42.json'), { recursive: true })
-  journal.append(testRun())
-  assert.equal(journal.runs.length, 1)
+  await journal.append(testRun({ id: 'second' }))
+  assert.deepEqual(idsIn('42.json'), ['first', 'second'])
 })
 
-test('a stop writes every account, and what failed to be written before', t => {
+test('a stop writes every account, and what failed to be written before', async t => {
   const { dir, open, rowsIn } = place(t)
   const journal = open()
   const [one, other] = [testRun({ accountId: 1, pid: 1 }), testRun({ accountId: 2, pid: 2 })]
-  journal.append(one)
-  journal.append(other)
+  await Promise.all([journal.append(one), journal.append(other)])
   journal.settleRunning(run => Object.assign(run, { status: 'uncertain' }), { accountId: 1, pid: null })
   assert.deepEqual([one.status, other.status], ['uncertain', 'running'])
   assert.equal(rowsIn('1.json')[0]?.status, 'uncertain')
@@ -193,10 +194,10 @@ test('a stop writes every account, and what failed to be written before', t => {
   assert.ok(!existsSync(join(dir, 'unknown.json')))
 })
 
-test('a session leaves out rows from before it, but never what still runs', t => {
+test('a session leaves out rows from before it, but never what still runs', async t => {
   const journal = place(t).open()
   const [done, running, other] = [testRun({ status: 'succeeded' }), testRun(), testRun({ accountId: 7 })]
-  for (const run of [done, running, other]) journal.append(run)
+  await Promise.all([done, running, other].map(run => journal.append(run)))
   journal.beginSession(42)
   assert.deepEqual(journal.sessionRuns(), [running, other])
   journal.record(Object.assign(running, { status: 'uncertain' }))
@@ -205,14 +206,14 @@ test('a session leaves out rows from before it, but never what still runs', t =>
   assert.equal(journal.sessionRuns(), runs)
 })
 
-test('long journals are spread over several files, of which a change writes one', t => {
+test('long journals are spread over several files, of which a change writes one', async t => {
   const output = 'x'.repeat(64_000)
   const rows = Array.from({ length: 40 }, (_, index) => ended(`row ${index}`, NOON, { output }))
   const { dir, open, idsIn } = place(t, { 'desktop-actions/42.json': rows })
   const journal = open()
   const ids = rows.map(row => row.id)
   for (let index = 40; index < 60; index++) {
-    journal.append(ended(`row ${index}`, NOON, { output }))
+    await journal.append(ended(`row ${index}`, NOON, { output }))
     ids.push(`row ${index}`)
   }
   assert.ok(idsIn('42.json').includes('row 59'))

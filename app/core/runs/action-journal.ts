@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import type { ActionJournalSnapshot, ActionRun } from '../../shared/action-runs.ts'
 import { DESKTOP_STOP_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
 import { DAY_MS, parseUtcIso, utcDay } from '../../shared/time.ts'
+import { inBackground } from '../engine/in-background.ts'
 import { renamePatiently } from '../files/patient-rename.ts'
 import { JournalFolder } from './journal-folder.ts'
 
@@ -10,8 +11,6 @@ const MAX_REMOVALS = 256
 /** Characters of output after which an answer ends: more at once would hold up the core. */
 const ANSWER_LENGTH = 512 * 1024
 const ARCHIVE_RETRY_MS = 60_000
-/** Once a pass took this long, it leaves the rest to the next one. */
-const ARCHIVE_PASS_MS = 5
 
 export interface ActionJournalOptions {
   /** The single file of an earlier release, whose rows are taken over once. */
@@ -47,6 +46,7 @@ export class ActionJournal {
   readonly #expiries = new Map<ActionRun, number>()
   /** No row is due before this instant. */
   #nextExpiry = 0
+  #isArchiving = false
   /** Ids of rows from before the last start of their account. */
   readonly #earlier: Set<string>
   readonly #runsOf = new Map<number, readonly Readonly<ActionRun>[]>()
@@ -65,40 +65,45 @@ export class ActionJournal {
       this.#changes.set(run, index + 1)
     }
     this.version = this.runs.length + 1
-    this.#expire(Number.POSITIVE_INFINITY)
-    this.#folder.writeChanged()
+    this.#folder.storeNow(this.runs)
     // Only now: a start that broke off earlier takes the rows over again.
     if (existsSync(file)) renamePatiently(file, `${file}.imported`)
+    this.expire()
   }
 
-  /** Adds a row and puts it on the disk. When that fails, there is no such row. */
-  append(run: ActionRun): void {
-    this.#folder.add(run)
+  /** Adds a row. The promise comes when it is on the disk, and not before may anybody hear of its command. */
+  append(run: ActionRun): Promise<void> {
+    const stored = this.#folder.add(run)
     this.runs.push(run)
     this.#publish(run)
+    return stored
   }
 
-  /** Publishes what its owner changed in a row; a durable change is on the disk when the call returns. */
-  record(run: ActionRun, { durable = false } = {}): void {
+  /** Publishes what its owner changed in a row. The disk gets it with the next change that is stored. */
+  record(run: ActionRun): void {
     this.#publish(run)
-    if (durable) this.#folder.write(run)
+  }
+
+  /** The same; the promise comes when it is on the disk. */
+  store(run: ActionRun): Promise<void> {
+    this.#publish(run)
+    return this.#folder.store(run)
   }
 
   /** Takes out a row that is worth no memory. */
-  remove(run: ActionRun): void {
-    this.#remove([run])
+  remove(run: ActionRun): Promise<void> {
+    return this.#remove([run])
   }
 
-  /** Has every running row settled, or only those of an account and of a process, and puts them on the disk. */
+  /** Has every running row settled, or only those of an account and of a process. They are on the disk then. */
   settleRunning(settle: (run: ActionRun) => void, owner?: { accountId: number | null; pid: number | null }): void {
     const running = owner ? this.#running(owner.pid, owner.accountId) : this.runs.filter(isRunning)
     for (const run of running) {
       settle(run)
       this.#publish(run)
     }
-    if (owner) for (const run of running) this.#folder.write(run)
-    // That includes what could not be written earlier.
-    else this.#folder.writeChanged()
+    // Without an owner, that includes what could not be stored earlier.
+    this.#folder.storeNow(owner ? running : this.runs)
   }
 
   list(): Readonly<ActionRun>[] {
@@ -169,34 +174,32 @@ export class ActionJournal {
     this.#sessionRuns = null
   }
 
-  /** Moves rows that ended more than a day ago to the archive. */
+  /** Moves rows that ended more than a day ago to the archive, while the core goes on. */
   expire(): void {
-    this.#expire(ARCHIVE_PASS_MS)
-  }
-
-  #expire(timeLimit: number): void {
     const now = this.#clock()
-    if (now < this.#nextExpiry) return
+    if (now < this.#nextExpiry || this.#isArchiving) return
     const expired: ActionRun[] = []
     this.#nextExpiry = Number.POSITIVE_INFINITY
     for (const [run, expiry] of this.#expiries) {
       if (expiry <= now) expired.push(run)
       else this.#nextExpiry = Math.min(this.#nextExpiry, expiry)
     }
-    const start = performance.now()
+    if (expired.length > 0) inBackground('action archive', this.#archive(expired))
+  }
+
+  async #archive(expired: ActionRun[]): Promise<void> {
+    this.#isArchiving = true
     try {
       for (const runs of this.#folder.byFile(expired)) {
-        if (performance.now() - start > timeLimit) {
-          this.#nextExpiry = now
-          return
-        }
-        for (const [day, moved] of Map.groupBy(runs, archiveDay)) this.#folder.archive(day, moved)
+        for (const [day, moved] of Map.groupBy(runs, archiveDay)) await this.#folder.archive(day, moved)
         for (const run of runs) this.#options.onExpire?.(run)
-        this.#remove(runs)
+        await this.#remove(runs)
       }
     } catch (error) {
-      this.#nextExpiry = now + ARCHIVE_RETRY_MS
+      this.#nextExpiry = this.#clock() + ARCHIVE_RETRY_MS
       this.#options.onArchiveError?.(error)
+    } finally {
+      this.#isArchiving = false
     }
   }
 
@@ -214,7 +217,7 @@ export class ActionJournal {
     this.#changes.set(run, this.#raiseVersion())
   }
 
-  #remove(runs: ActionRun[]): void {
+  #remove(runs: ActionRun[]): Promise<void> {
     for (const run of runs) {
       this.runs.splice(this.runs.indexOf(run), 1)
       this.#copies.delete(run)
@@ -229,7 +232,7 @@ export class ActionJournal {
       this.#removals.delete(id)
       this.#baseVersion = version
     }
-    this.#folder.remove(runs)
+    return this.#folder.remove(runs)
   }
 
   #raiseVersion(): number {

@@ -44,27 +44,28 @@ function open(t: TestContext) {
   }
 }
 
-test('an operation is on the disk from its reservation to its verdict', t => {
+test('an operation is on the disk from its reservation to its verdict', async t => {
   const { store, start, path } = open(t)
   assert.deepEqual(store.read(ACCOUNT), [])
   assert.ok(!existsSync(path))
   const { operationId, ...reserved } = store.reserve(ACCOUNT, input)
-  const times = { submittedAt: null, finishedAt: null, createdAt: NOW, updatedAt: NOW }
+  const times = { submittedAt: NOW, finishedAt: null, createdAt: NOW, updatedAt: NOW }
   const unsettled = { verdict: null, evidence: null, runId: null }
-  assert.deepEqual(reserved, { accountId: ACCOUNT, ...input, status: 'reserved', ...times, ...unsettled })
-  store.markSubmitted(ACCOUNT, operationId)
+  assert.deepEqual(reserved, { accountId: ACCOUNT, ...input, status: 'submitted', ...times, ...unsettled })
+  await store.stored(ACCOUNT)
+  assert.deepEqual(start().read(ACCOUNT), [{ operationId, ...reserved }])
   store.bindRun(ACCOUNT, operationId, 'run')
   store.settle(ACCOUNT, operationId, patch('unknown'))
   store.settle(ACCOUNT, operationId, patch('confirmed'))
-  const settled = { operationId, ...reserved, ...patch('confirmed'), submittedAt: NOW, runId: 'run' }
+  const settled = { operationId, ...reserved, ...patch('confirmed'), runId: 'run' }
+  assert.deepEqual(store.read(ACCOUNT), [settled])
+  await store.stored(ACCOUNT)
   assert.deepEqual(start().read(ACCOUNT), [settled])
   assert.deepEqual(store.read(ACCOUNT), [settled])
 })
 
 const refusals: [what: string, act: (store: OperationStore, id: string) => void, message: RegExp][] = [
   ['an unknown operation', store => store.settle(ACCOUNT, 'x', patch('retired')), /^OPERATION_STORE_NOT_FOUND: /],
-  ['a second submission', (store, id) => store.markSubmitted(ACCOUNT, id), /is submitted, not reserved; submission/],
-  ['taking back what was submitted', (store, id) => store.discardReserved(ACCOUNT, id), /it was not discarded/],
   ['another background run', (store, id) => store.bindRun(ACCOUNT, id, 'other'), /already bound to run run;/],
   [
     'a second verdict',
@@ -82,15 +83,15 @@ const refusals: [what: string, act: (store: OperationStore, id: string) => void,
 ]
 
 for (const [what, act, message] of refusals)
-  test(`the store refuses ${what}`, t => {
+  test(`the store refuses ${what}`, async t => {
     const { store } = open(t)
     const { operationId } = store.reserve(ACCOUNT, input)
-    store.markSubmitted(ACCOUNT, operationId)
     store.bindRun(ACCOUNT, operationId, 'run')
     assert.throws(() => act(store, operationId), { message })
+    await store.stored(ACCOUNT)
   })
 
-test('a new activation retires what an earlier one left of the same action', t => {
+test('a new activation retires what an earlier one left of the same action', async t => {
   const { store } = open(t)
   const left = store.reserve(ACCOUNT, input)
   store.settle(ACCOUNT, left.operationId, patch('unknown'))
@@ -103,6 +104,7 @@ test('a new activation retires what an earlier one left of the same action', t =
   assert.deepEqual(first?.evidence, { amount: 1, previousReason: 'SEEN', reason: 'ACTIVATION_REPLACED' })
   assert.equal(second?.status, 'pending-game')
   assert.equal(third?.status, other.status)
+  await store.stored(ACCOUNT)
 })
 
 const damages: [what: string, damage: (row: OperationRecord) => object, cause: string][] = [
@@ -129,22 +131,25 @@ const damages: [what: string, damage: (row: OperationRecord) => object, cause: s
 ]
 
 for (const [what, damage, cause] of damages)
-  test(`a file with ${what} keeps its bytes and holds only its account`, t => {
+  test(`a file with ${what} keeps its bytes and holds only its account`, async t => {
     const { store, put, path } = open(t)
     const row = store.reserve(ACCOUNT, input)
+    await store.stored(ACCOUNT)
     put({ version: 1, operations: [row], ...damage(row) })
     const bytes = readFileSync(path, 'utf8')
     for (const act of [() => store.read(ACCOUNT), () => store.reserve(ACCOUNT, input)])
       assert.throws(act, error => (error as Error).message.includes(cause))
     assert.equal(readFileSync(path, 'utf8'), bytes)
     store.reserve(7, input)
+    await store.stored(7)
     put({ version: 1, operations: [] })
     assert.deepEqual(store.read(ACCOUNT), [])
   })
 
-test('beyond 512 operations the oldest that are settled are forgotten, never one that is open', t => {
+test('beyond 512 operations the oldest that are settled are forgotten, never one that is open', async t => {
   const { store, put } = open(t)
   const row = store.reserve(ACCOUNT, input)
+  await store.stored(ACCOUNT)
   const operations = Array.from({ length: 519 }, (_, index) => ({
     ...row,
     operationId: `row ${index}`,
@@ -158,4 +163,5 @@ test('beyond 512 operations the oldest that are settled are forgotten, never one
     settled.map(({ operationId }) => operationId),
     ['row 400', 'row 450', 'row 500'],
   )
+  await store.stored(ACCOUNT)
 })
