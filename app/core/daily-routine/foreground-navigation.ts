@@ -92,13 +92,14 @@ function screenToLeave(views: string[]): string | undefined {
 }
 
 function leaveTowerResult(facts: RoutineFacts): RoutineSelection {
-  const waiting = 'waiting for a fresh Doom Tower finish observation'
   const reconciliation = towerReconciliation(facts)
   if (reconciliation) return reconciliation
-  // What it stands for is settled.
-  if (lastTowerRun(facts.runs.session)?.status === 'succeeded')
-    return returnToBastion(facts, { cause: `return to Bastion from ${DOOM_TOWER_FINISH}`, waiting })
-  return activityWait(refused(waiting))
+  const waiting = 'waiting for a fresh Doom Tower finish observation'
+  // A look at it that did not close it must not keep the account there.
+  const wasSeen = lastTowerRun(facts.runs.session)?.action === 'doom-tower-reconcile'
+  return wasSeen
+    ? returnToBastion(facts, { cause: `return to Bastion from ${DOOM_TOWER_FINISH}`, waiting })
+    : activityWait(refused(waiting))
 }
 
 function towerReconciliation({ holdKeys, isDeferred }: RoutineFacts): RoutineSelection | null {

@@ -68,10 +68,10 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
     'Finish the Hydra result in Raid to continue. Weekly Clan Boss automation is disabled.',
   ],
   [
-    'a result of the tower that was settled and stays',
+    'a result of the tower that stays after it was looked at',
     {
       sample: screens('BattleFinishDoomTowerDialogContext'),
-      runs: ranBefore({ action: 'doom-tower-reconcile', status: 'succeeded' }),
+      runs: ranBefore({ action: 'doom-tower-reconcile', status: 'not-executed' }),
       isDeferred: row => row.action === 'doom-tower-reconcile',
     },
     'return-bastion',
@@ -144,6 +144,13 @@ test('an arena waits for a battle of the Grim Forest, unless the client is long 
     })
   assert.equal(selectAfter(30).cause, 'Arena navigation waits for the confirmed Grim Forest battle to settle')
   assert.equal(selectAfter(90).state, 'ready')
+})
+
+test('a reward of the Grim Forest over the Bastion is left to its area, but not for long', () => {
+  const reward = screens('VillageContext', 'VillageHUDContext', 'CuriosCongratulationsOverlayContext')
+  const selectAfter = (seconds: number) => select({ sample: reward, screenSince: NOON - seconds * 1000 })
+  assert.equal(selectAfter(30).cause, 'the Grim Forest reward is blocking Bastion and Grim Forest is disabled')
+  assert.equal(selectAfter(60).action, 'return-bastion')
 })
 
 test('the Run order ranks; what was passed over is told', () => {

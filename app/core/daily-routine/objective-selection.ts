@@ -22,7 +22,7 @@ import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
 import { filterRow } from './selection-filters.ts'
 import { continuingArea } from './unfinished-work.ts'
-import { wayBack } from './way-back.ts'
+import { leaveIdlePlace, wayBack } from './way-back.ts'
 
 /** Every area; one that is off has no row. Of two that rank the same, the earlier one goes first. */
 const areas: ((facts: RoutineFacts) => RoutineRow | RoutineRow[] | null)[] = [
@@ -78,8 +78,9 @@ function foreground(rows: RoutineRow[], facts: RoutineFacts): RoutineSelection |
   if (match) return match
   if (!grimForestBastionReward(facts.state)) return routineNavigationSelection(facts)
   const forest = rows.find(row => row.action === 'grim-forest-daily')
+  if (forest?.state === 'ready') return { ...forest, skipped: [] }
   const off = refusedTask('grim-forest-daily', 'the Grim Forest reward is blocking Bastion and Grim Forest is disabled')
-  return { ...(forest ?? off), skipped: [] }
+  return leaveIdlePlace(facts) ?? { ...(forest ?? off), skipped: [] }
 }
 
 /** The first ready task of the Run order, or the first of all that wait. */

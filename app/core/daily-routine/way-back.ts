@@ -29,19 +29,26 @@ interface Situation {
 
 /** Back to the Bastion, when the next task needs that or when nothing is to be done here; else null. */
 export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection | null {
-  const { state, account, now, screenSince } = facts
+  const { state, account } = facts
   const place = placeOf(state)
   if (!place) return null
   if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
   if (liveArenaChestOverlayVisible(state) || !isIdle(state)) return null
   const isElsewhere = ({ state, action }: RoutineRow) => state === 'ready' && !place.actions.includes(action)
-  const isUseful =
-    now - screenSince >= IDLE_MS ||
-    showsReport(account.DoomTower.Background) ||
-    evaluate(asIfAtBastion(facts)).some(isElsewhere)
-  const selection = isUseful ? leave(place, facts) : null
-  // Until its next try, what keeps the areas back says more.
-  return selection?.state === 'ready' ? selection : null
+  const isUseful = showsReport(account.DoomTower.Background) || evaluate(asIfAtBastion(facts)).some(isElsewhere)
+  return isUseful ? leaveIfPossible(place, facts) : leaveIdlePlace(facts)
+}
+
+/** Back to the Bastion from where nothing has happened for a while; else null. */
+export function leaveIdlePlace(facts: RoutineFacts): RoutineSelection | null {
+  const place = placeOf(facts.state)
+  return place && facts.now - facts.screenSince >= IDLE_MS ? leaveIfPossible(place, facts) : null
+}
+
+/** Until the next try, what keeps the areas back says more. */
+function leaveIfPossible(place: Place, facts: RoutineFacts): RoutineSelection | null {
+  const selection = leave(place, facts)
+  return selection.state === 'ready' ? selection : null
 }
 
 function leave({ name }: Place, facts: RoutineFacts): RoutineSelection {
