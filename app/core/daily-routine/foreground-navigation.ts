@@ -121,7 +121,7 @@ function lastTowerRun(runs: readonly ActionRun[]): ActionRun | undefined {
 }
 
 const QUESTS = 'QuestsDialogContext'
-const QUESTS_DIALOG = new Set([QUESTS])
+export const QUESTS_DIALOG: ReadonlySet<string> = new Set([QUESTS])
 
 /** What an action prints when it could not start because the quests were open. */
 export const QUESTS_NAVIGATION_REFUSALS: Partial<Record<ActionName, string>> = {

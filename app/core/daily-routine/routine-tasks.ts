@@ -1,5 +1,5 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
-import type { ActionName } from '../../shared/actions.ts'
+import { type ActionName, BACKGROUND_COMPATIBLE_ACTIONS } from '../../shared/actions.ts'
 import type { RoutineSelection, RoutineTaskRow } from '../../shared/routine.ts'
 
 /** What the routine makes of one task; the selection picks among these. */
@@ -39,6 +39,11 @@ export function activityWait<Row extends RoutineTaskRow>(row: Row): Row {
 /** A task that would be ready, but has to wait. */
 export function withheld(row: RoutineRow, cause: string): RoutineRow {
   return { ...row, state: 'refused', cause }
+}
+
+/** Whether the task can be worked while the game fights other battles by itself. */
+export function isBesideBattle({ action, targetKey }: RoutineRow): boolean {
+  return BACKGROUND_COMPATIBLE_ACTIONS.has(action) || targetKey === 'demon-lord:chests'
 }
 
 /** A refusal that belongs to no task of its own. */

@@ -1,4 +1,4 @@
-import { type ActionName, BACKGROUND_COMPATIBLE_ACTIONS } from '../../shared/actions.ts'
+import type { ActionName } from '../../shared/actions.ts'
 import { canonical } from '../../shared/canonical.ts'
 import { RECOVERY_SCREENS } from '../../shared/navigation-views.ts'
 import { resource } from '../../shared/resources.ts'
@@ -11,7 +11,7 @@ import { DAY_MS, instantOf, utcDay } from '../../shared/time.ts'
 import { PLACE_SCREENS } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import type { RoutinePolicies } from './routine-policies.ts'
-import type { RoutineRow } from './routine-tasks.ts'
+import { isBesideBattle, type RoutineRow } from './routine-tasks.ts'
 import { hasMissedItsMoment, isNextPartDue } from './unfinished-work.ts'
 
 const RETRY_MS = 60_000
@@ -137,10 +137,6 @@ function isRefillTry(row: RoutineRow, { account }: RoutineFacts): boolean {
   if (row.action === 'tag-arena-farm') return account.TagTokens === 0
   if (row.action === 'classic-arena-farm') return account.ClassicTokens === 0
   return row.liveArenaAction?.step === 'buy-shop-refill' || isEmptyVisit(row)
-}
-
-export function isBesideBattle({ action, targetKey }: RoutineRow): boolean {
-  return BACKGROUND_COMPATIBLE_ACTIONS.has(action) || targetKey === 'demon-lord:chests'
 }
 
 const policyOf: Record<RunOrderArea, keyof RoutinePolicies> = {

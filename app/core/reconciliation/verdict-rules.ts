@@ -126,11 +126,15 @@ function outlastsReading(action: string, reading: EffectReading): boolean {
   return (action === 'grim-forest-daily' || action === 'artifact-upgrade') && !contradicts(reading)
 }
 
-/** Whether the next run takes up what the game shows as left, so that nothing is done twice. */
+/**
+ * Whether the next run takes up what the game shows as left, so that nothing is done twice. What these spend is spent
+ * by other areas, too, so a lower balance tells nothing of them.
+ */
 function goesByTheGame(action: ActionName): boolean {
-  const isStep = action === 'grim-forest-daily' || action === 'doom-tower-silver'
-  return isStep || ARENA_ACTIONS.has(action) || QUEST_METADATA_ACTIONS.has(action)
+  return QUEST_METADATA_ACTIONS.has(action) || ARENA_ACTIONS.has(action) || keyWork.includes(action)
 }
+
+const keyWork: ActionName[] = ['grim-forest-daily', 'iron-twins', 'doom-tower-silver', 'doom-tower-secret-room']
 
 /** The game was started anew, and keeps no report that could still tell. */
 function isLostForGood({ hasOtherProcess, context }: Judgement): boolean {
