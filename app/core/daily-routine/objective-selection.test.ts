@@ -153,6 +153,14 @@ test('a reward of the Grim Forest over the Bastion is left to its area, but not 
   assert.equal(selectAfter(60).action, 'return-bastion')
 })
 
+test('a chest that nobody closes does not keep the client in the Live Arena', () => {
+  const chest = screens('LiveArenaDialogContext', 'GachaChestOverlayContext')
+  const sample = { ...chest, 'Arena.LiveLobby': { MatchmakingInProgress: false } }
+  const selectAfter = (seconds: number) => select({ sample, screenSince: NOON - seconds * 1000 })
+  assert.equal(selectAfter(30).cause, 'waiting for the Live Arena reward chest overlay to close')
+  assert.equal(selectAfter(60).action, 'return-bastion')
+})
+
 test('the Run order ranks; what was passed over is told', () => {
   const policies = { liveArena, daily: { ...dailyPolicyDefaults, dailyQuestsEnabled: true } }
   const { action, skipped } = select({ policies, liveArena: open })

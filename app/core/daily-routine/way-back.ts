@@ -1,6 +1,6 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
 import type { SnapshotState, ViewIdentity } from '../../shared/snapshot/snapshot.ts'
-import { liveArenaChestOverlayVisible, liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
+import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { showsReport } from '../reconciliation/game-reports.ts'
 import { type Place, placeOf } from './area-screens.ts'
 import { returnToBastion } from './foreground-navigation.ts'
@@ -33,7 +33,7 @@ export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection
   const place = placeOf(state)
   if (!place) return null
   if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
-  if (liveArenaChestOverlayVisible(state) || !isIdle(state)) return null
+  if (!isIdle(state)) return null
   const isElsewhere = ({ state, action }: RoutineRow) => state === 'ready' && !place.actions.includes(action)
   const isUseful = showsReport(account.DoomTower.Background) || evaluate(asIfAtBastion(facts)).some(isElsewhere)
   return isUseful ? leaveIfPossible(place, facts) : leaveIdlePlace(facts)

@@ -9,6 +9,7 @@ import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
 import type { RoutinePolicies } from '../routine-policies.ts'
 import { activityWait, type RoutineRow, refused, refusedTask } from '../routine-tasks.ts'
+import { leaveIdlePlace } from '../way-back.ts'
 
 const REWARD_STEPS = ['collect-reward', 'close-chest']
 
@@ -23,10 +24,13 @@ export function evaluateLiveArenaTask({ state, policies, now, liveArena }: Routi
 export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | null {
   const { state, policies, liveArena: task, holdKeys, isDeferred } = facts
   const hasChest = liveArenaChestOverlayVisible(state)
+  const hasMatch = liveArenaForeground(state)
   const canGoOn = task?.state === 'ready' && !isDeferred(task) && !withheldByHold(task, holdKeys)
   const isReward = REWARD_STEPS.includes(task?.liveArenaAction?.step ?? '') && liveArenaLobbyVisible(state)
-  if (!liveArenaForeground(state) && !hasChest && !(canGoOn && isReward)) return null
+  if (!hasMatch && !hasChest && !(canGoOn && isReward)) return null
   if (canGoOn) return { ...task, skipped: [] }
+  const wayOut = hasMatch ? null : leaveIdlePlace(facts)
+  if (wayOut) return wayOut
   const wait = hasChest
     ? 'waiting for the Live Arena reward chest overlay to close'
     : 'waiting for the foreground Live Arena match to finish'
