@@ -5,26 +5,29 @@ import type { State } from '../pieces/state.tsx'
 /** What an editor that saves by itself tells of its record */
 type Progress = Pick<AutosavedPolicy<object>, 'edited' | 'progress' | 'error' | 'loadError'>
 
-const STATES = { saving: 'waiting', saved: 'done', error: 'failed' } as const satisfies Record<string, State>
+const STATES = { saving: 'waiting', saved: 'done', error: 'failed', invalid: 'failed' } as const satisfies Record<
+  string,
+  State
+>
 
 interface SaveStatusProps {
   policy: Progress
   /** No account, nothing to load */
   accountId: number | undefined
   loading?: string
-  words?: Record<keyof typeof STATES, string>
+  words?: Partial<typeof WORDS>
 }
 
 /** How the last edit is getting on, for the head of an editor that saves by itself. */
-export function SaveStatus({ policy, accountId, loading = 'Loading saved policy…', words = WORDS }: SaveStatusProps) {
+export function SaveStatus({ policy, accountId, loading = 'Loading saved policy…', words }: SaveStatusProps) {
   const { edited, progress, loadError } = policy
   const isLoading = accountId !== undefined && edited === null && loadError === null
   if (isLoading) return <StatusLine>{loading}</StatusLine>
   if (progress === 'idle') return <StatusLine />
-  return <StatusLine state={STATES[progress]}>{words[progress]}</StatusLine>
+  return <StatusLine state={STATES[progress]}>{{ ...WORDS, ...words }[progress]}</StatusLine>
 }
 
-const WORDS = { saving: 'Saving…', saved: 'Saved', error: 'Not saved' }
+const WORDS = { saving: 'Saving…', saved: 'Saved', error: 'Not saved', invalid: 'Not saved' }
 
 interface SaveAlertsProps {
   policy: Progress

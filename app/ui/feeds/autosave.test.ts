@@ -71,6 +71,19 @@ test('An edit undone in time returns to the state before it and sends nothing', 
   assert.equal(saves.length, 0)
 })
 
+test('An edit that cannot be saved says so, whatever was saved before', async () => {
+  const { autosave, save, saves, wait } = editor()
+  autosave.edit({ power: 200 })
+  wait()
+  save(0).answer({ ...STORED, power: 200 })
+  await settle()
+  autosave.edit({ power: 0 })
+  wait()
+  assert.deepEqual([saves.length, autosave.state.progress], [1, 'invalid'])
+  autosave.edit({ power: 200 })
+  assert.equal(autosave.state.progress, 'saved')
+})
+
 test('A change from outside is taken in around the edit, and neither lost nor sent back', () => {
   const { autosave, save, wait } = editor()
   autosave.edit({ power: 200 })

@@ -4,8 +4,11 @@ import { Listenable } from './listenable.ts'
 
 export const AUTOSAVE_DELAY_MS = 600
 
-/** `saving` from the edit on, so that nobody closes the window on an unsaved one. */
-export type SaveProgress = 'idle' | 'saving' | 'saved' | 'error'
+/**
+ * `saving` from the edit on, so that nobody closes the window on an unsaved one; `invalid` while the edits cannot be
+ * saved as they are.
+ */
+export type SaveProgress = 'idle' | 'saving' | 'saved' | 'error' | 'invalid'
 
 export interface AutosaveState<Value> {
   /** The operator’s copy; null until the stored one is known. */
@@ -63,9 +66,12 @@ export class Autosave<Value extends object> extends Listenable<AutosaveState<Val
   }
 
   #saveSoon(edited: Value): void {
-    if (isEqual(edited, this.#stored) || !this.#options.isValid(edited)) return void this.#rest(edited)
-    this.#change({ edited, progress: 'saving' })
-    this.#timer = setTimeout(() => this.#send(), AUTOSAVE_DELAY_MS)
+    if (isEqual(edited, this.#stored)) this.#rest(edited)
+    else if (!this.#options.isValid(edited)) this.#change({ edited, progress: 'invalid', error: null })
+    else {
+      this.#change({ edited, progress: 'saving' })
+      this.#timer = setTimeout(() => this.#send(), AUTOSAVE_DELAY_MS)
+    }
   }
 
   /** Nothing to save: everything is as it was before the edit. */

@@ -14,8 +14,11 @@ interface NumberFieldProps
   step?: number
   /** Follows every edit with the number as typed, also one out of bounds: the owner decides what to do with it. */
   onChange?: (value: number) => void
-  /** Follows the leaving of the field, Enter and each step, with valid new numbers only. */
-  onCommit?: (value: number) => void
+  /**
+   * Follows the leaving of the field, Enter and each step, with valid new numbers only. May answer whether the number
+   * was saved: if not, it stays as typed.
+   */
+  onCommit?: (value: number) => undefined | Promise<boolean>
 }
 
 /** A whole number. What cannot be taken stays as typed, with the reason below it. */
@@ -35,10 +38,11 @@ export function NumberField(props: NumberFieldProps) {
     onChange?.(numberIn(text))
   }
 
-  function commit(number: number | null) {
+  async function commit(number: number | null) {
     if (number === null) return
-    setDraft(number === value ? null : { text: String(number), from: value })
-    if (number !== value) onCommit?.(number)
+    setDraft(null)
+    const isRefused = number !== value && (await onCommit?.(number)) === false
+    if (isRefused) setDraft(typed => typed ?? { text: String(number), from: value })
   }
 
   const finish = () => commit(taken)
@@ -96,7 +100,7 @@ export function NumberField(props: NumberFieldProps) {
 }
 
 function numberIn(text: string): number {
-  return text === '' ? Number.NaN : Number(text)
+  return wholeNumber(text, { min: -Infinity, max: Infinity }) ?? Number.NaN
 }
 
 /** For the pointer: the keyboard has the arrows, which a screen reader knows of. */

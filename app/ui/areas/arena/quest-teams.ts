@@ -13,14 +13,15 @@ export interface QuestTeam {
   typeIds: number[]
 }
 
-/** The saved teams that can be chosen for quest fights; none while the game does not tell. */
-export function useQuestTeams({ identity, sessionId }: Client, area: ArenaArea): QuestTeam[] {
+/** The saved teams that can be chosen for quest fights: null while the game is asked, none when it does not tell. */
+export function useQuestTeams({ identity, sessionId }: Client, area: ArenaArea): QuestTeam[] | null {
   const accountId = identity?.accountId
-  const { answer } = useAnswer({
+  const { answer, error } = useAnswer({
     about: accountId === undefined ? null : `${accountId}:${sessionId}`,
     ask: () => window.api.getSquadGearArea(accountId ?? 0, area),
   })
-  return answer ? questTeamsIn(answer) : []
+  if (answer) return questTeamsIn(answer)
+  return accountId === undefined || error !== null ? [] : null
 }
 
 export function questTeamsIn({ teams, teamIssue, heroTypes }: SquadGearAreaView): QuestTeam[] {

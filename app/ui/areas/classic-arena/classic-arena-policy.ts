@@ -27,22 +27,16 @@ export function useClassicArenaPolicy(client: Client) {
       await saveClassicArenaSettings(accountId, rules)
       return undefined
     },
-    isValid,
+    isValid: ({ isSaved: _, ...rules }) => fits(classicArenaPolicy, rules),
   })
-  const rules = record.edited ?? editedRules(null)
   return {
     ...record,
-    rules,
+    rules: record.edited ?? editedRules(null),
     isReady: record.edited !== null,
-    isInvalid: !isValid(rules),
     edit: (patch: Partial<ClassicArenaPolicy>) => record.edit({ ...patch, isSaved: true }),
   }
 }
 
 function editedRules(saved: ClassicArenaPolicy | null): EditedRules {
   return { ...(saved ?? classicArenaDefaults), isSaved: saved !== null }
-}
-
-function isValid({ isSaved: _, ...rules }: EditedRules): boolean {
-  return fits(classicArenaPolicy, rules)
 }

@@ -2,7 +2,7 @@ import { opponentPower } from '../../../shared/settings/arena.ts'
 import { okSnapshot } from '../../../shared/snapshot/reading.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Field } from '../../pieces/field.tsx'
-import { Note, Refusal } from '../../pieces/message.tsx'
+import { Note } from '../../pieces/message.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { Portrait } from '../../pieces/portrait.tsx'
 import { Columns, Section } from '../../pieces/section.tsx'
@@ -94,7 +94,6 @@ export function ClassicOpponents({ client, policy }: ClassicPanelProps) {
         />
         <Note>Skipped whenever they appear in an opponent team, including skin variants of the same champion.</Note>
       </Section>
-      <NextRunNote client={client} policy={policy} />
     </>
   )
 }
@@ -102,18 +101,4 @@ export function ClassicOpponents({ client, policy }: ClassicPanelProps) {
 export interface ClassicPanelProps {
   client: Client
   policy: ClassicArenaPolicyEdits
-}
-
-/** Below the settings, where what appears moves none of them. */
-export function NextRunNote({ client, policy }: ClassicPanelProps) {
-  return policy.isInvalid ? (
-    <Refusal>
-      Fix invalid limits before saving.
-      <br />
-      Check the limits: power 1–2,147,483,647 · up to 256 unique champion IDs · skip duration 12/24/48/72 hours · battle
-      limit 0–100 · additional refills 0–100.
-    </Refusal>
-  ) : (
-    <Note>Applies on the next Classic Arena run for {client.name}.</Note>
-  )
 }

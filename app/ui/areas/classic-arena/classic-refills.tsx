@@ -3,9 +3,14 @@ import { Section } from '../../pieces/section.tsx'
 import { InboxRefillFields } from '../arena/inbox-refill-fields.tsx'
 import type { InboxRefillRead } from '../arena/inbox-refill-read.ts'
 import { ObservedInboxRefills } from '../arena/inbox-refills.tsx'
-import { type ClassicPanelProps, NextRunNote } from './classic-opponents.tsx'
+import type { ClassicArenaPolicyEdits } from './classic-arena-policy.ts'
 
-export function ClassicRefills({ client, policy, inbox }: ClassicPanelProps & { inbox: InboxRefillRead }) {
+interface ClassicRefillsProps {
+  policy: ClassicArenaPolicyEdits
+  inbox: InboxRefillRead
+}
+
+export function ClassicRefills({ policy, inbox }: ClassicRefillsProps) {
   return (
     <>
       <ObservedInboxRefills read={inbox} />
@@ -20,7 +25,6 @@ export function ClassicRefills({ client, policy, inbox }: ClassicPanelProps & { 
           eligible opponent remains. No gem purchases.
         </Note>
       </Section>
-      <NextRunNote client={client} policy={policy} />
     </>
   )
 }

@@ -2,19 +2,20 @@ import { Checkbox } from '../../pieces/choice.tsx'
 import { Entry } from '../../pieces/entry.tsx'
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
-import { type QuestTeam, useQuestTeams } from '../arena/quest-teams.ts'
+import type { QuestTeam } from '../arena/quest-teams.ts'
 import { TeamFaces } from '../arena/team-faces.tsx'
 import type { ClassicPanelProps } from './classic-opponents.tsx'
 
-export function ClassicTeams({ client, policy: { rules, edit, isReady } }: ClassicPanelProps) {
-  const saved = useQuestTeams(client, 'classic-arena')
+interface ClassicTeamsProps extends ClassicPanelProps {
+  /** Saved in the game; null while it is asked. */
+  saved: QuestTeam[] | null
+}
+
+export function ClassicTeams({ client, policy: { rules, edit, isReady }, saved }: ClassicTeamsProps) {
   const approved = rules.advancedPresetIds ?? []
   // What was approved can be taken back, also when the game no longer lists it.
-  const missing = approved.filter(id => !saved.some(team => team.id === id))
-  const teams: QuestTeam[] = [
-    ...saved,
-    ...missing.map(id => ({ id, name: `Raid preset ${id}`, heroIds: [], typeIds: [] })),
-  ]
+  const missing = approved.filter(id => !saved?.some(team => team.id === id))
+  const teams: QuestTeam[] = [...(saved ?? []), ...missing.map(id => ({ id, name: '', heroIds: [], typeIds: [] }))]
   const approve = (id: number, on: boolean) =>
     edit({ advancedPresetIds: on ? [...approved, id] : approved.filter(other => other !== id) })
   return (
@@ -26,18 +27,17 @@ export function ClassicTeams({ client, policy: { rules, edit, isReady } }: Class
         </p>
         <Note>Manage your default attack team and presets in Raid’s Classic Arena team selection dialog.</Note>
       </Section>
-      <Section title="Advanced quest teams">
+      <Section title="Advanced quest teams" aside={!saved && <small>Reading presets…</small>}>
         <Note>Approve four-champion Raid presets the bot can select for an open faction or affinity quest.</Note>
-        {teams.length === 0 ? (
-          <Note>No saved four-champion Raid presets are available.</Note>
-        ) : (
+        {saved && teams.length === 0 && <Note>No saved four-champion Raid presets are available.</Note>}
+        {teams.length > 0 && (
           <ul className="quest-teams">
             {teams.map(({ id, name, typeIds }) => (
               <li key={id}>
                 <Checkbox
                   label={
                     <>
-                      {name}
+                      {name || `Raid preset ${id}`}
                       <TeamFaces typeIds={typeIds} />
                     </>
                   }

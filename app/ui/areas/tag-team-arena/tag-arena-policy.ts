@@ -19,17 +19,12 @@ export function useTagArenaPolicy(client: Client) {
     load: async accountId => rulesOf(await getTagArenaSettings(accountId)),
     notification: saved => rulesOf(saved as TagArenaSettings),
     save: async (accountId, rules) => rulesOf(await saveTagArenaSettings(accountId, rules)),
-    isValid,
+    isValid: rules => fits(tagArenaPolicy, rules),
   })
-  const rules = record.edited ?? rulesOf(tagArenaDefaults)
-  return { ...record, rules, isReady: record.edited !== null, isInvalid: !isValid(rules) }
+  return { ...record, rules: record.edited ?? rulesOf(tagArenaDefaults), isReady: record.edited !== null }
 }
 
 /** The area’s switch stands on the board, and no tokens are held back any more. */
 function rulesOf({ enabled: _, ...rules }: TagArenaSettings): TagArenaPolicy {
   return { ...rules, tokenReserve: 0 }
-}
-
-function isValid(rules: TagArenaPolicy): boolean {
-  return fits(tagArenaPolicy, rules)
 }

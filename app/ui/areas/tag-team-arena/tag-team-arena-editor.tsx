@@ -7,6 +7,7 @@ import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import { Refusal } from '../../pieces/message.tsx'
 import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
 import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
+import { useQuestTeams } from '../arena/quest-teams.ts'
 import { FramedEditor } from '../framed-editor.tsx'
 import { SaveAlerts, SaveStatus } from '../save-status.tsx'
 import { useTagArenaPolicy } from './tag-arena-policy.ts'
@@ -19,6 +20,7 @@ export function TagTeamArenaEditor(props: EditorPanelProps) {
   const { client } = props
   const account = accountOf(client.result)
   const policy = useTagArenaPolicy(client)
+  const questTeams = useQuestTeams(client, 'tag-team-arena')
   const inbox = readArenaInboxRefills(account?.ArenaInbox, resource.tagToken)
   const settings = (content: ReactNode) => (
     <>
@@ -33,7 +35,7 @@ export function TagTeamArenaEditor(props: EditorPanelProps) {
         saveFailure="Last save failed — edit any setting to retry."
       />
       {content}
-      {policy.isInvalid && (
+      {policy.progress === 'invalid' && (
         <Refusal>
           Finish the three-preset lineup or clear it. Check any edited opponent power, inbox refill and gem refill
           limits.
@@ -59,7 +61,7 @@ export function TagTeamArenaEditor(props: EditorPanelProps) {
       }
       tabs={[
         { id: 'opponents', label: 'Opponents', content: settings(<TagOpponents policy={policy} />) },
-        { id: 'team', label: 'Team', content: settings(<TagTeams client={client} policy={policy} />) },
+        { id: 'team', label: 'Team', content: settings(<TagTeams policy={policy} teams={questTeams} />) },
         { id: 'refills', label: 'Refills', content: settings(<TagRefills policy={policy} inbox={inbox} />) },
         { id: 'history', label: 'History', content: <TagBattles client={client} /> },
       ]}

@@ -1,33 +1,38 @@
 import { useId } from 'react'
-import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
-import { type QuestTeam, useQuestTeams } from '../arena/quest-teams.ts'
+import type { QuestTeam } from '../arena/quest-teams.ts'
 import { TeamFaces } from '../arena/team-faces.tsx'
 import { chooseForRound, isTaken, type Lineup, ROUNDS } from './quest-lineup.ts'
 import type { TagArenaPolicyEdits } from './tag-arena-policy.ts'
 
+interface TagTeamsProps {
+  policy: TagArenaPolicyEdits
+  /** Null while the game is asked */
+  teams: QuestTeam[] | null
+}
+
 /** Three rounds, twelve champions, none of them twice. */
-export function TagTeams({ client, policy }: { client: Client; policy: TagArenaPolicyEdits }) {
-  const { rules, edit, isReady } = policy
-  const teams = useQuestTeams(client, 'tag-team-arena')
+export function TagTeams({ policy: { rules, edit, isReady }, teams }: TagTeamsProps) {
   const lineup = rules.advancedPresetIds ?? []
+  // Until the game has answered, the chosen ones are known by their numbers.
+  const known = teams ?? lineup.filter(Boolean).map(id => ({ id, name: '', heroIds: [], typeIds: [] }))
   return (
-    <Section title="Advanced quest teams">
+    <Section title="Advanced quest teams" aside={!teams && <small>Reading presets…</small>}>
       <Note>
         Approve three saved Raid presets to use when the current squads do not meet a faction or affinity quest.
       </Note>
-      {teams.length === 0 && <Note>Read your saved four-champion PvP presets from Raid to choose a lineup.</Note>}
+      {teams?.length === 0 && <Note>Read your saved four-champion PvP presets from Raid to choose a lineup.</Note>}
       <div className="rounds">
         {ROUNDS.map(round => (
           <Round
             key={round}
             round={round}
             lineup={lineup}
-            teams={teams}
-            disabled={!isReady || teams.length === 0}
+            teams={known}
+            disabled={!isReady || !teams?.length}
             onChoose={preset => edit({ advancedPresetIds: chooseForRound(lineup, round, preset) })}
           />
         ))}
