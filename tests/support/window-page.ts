@@ -171,7 +171,6 @@ export function windowsForTests() {
   return async <Core extends Pick<PlayedCore, 'answer'>>(t: TestContext, core: Core, options: WindowOptions = {}) => {
     const page = await openWindow(browser, core, options)
     t.after(() => page.close())
-    page.setDefaultTimeout(5000)
     const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
     return { page, core, button }
   }

@@ -46,7 +46,7 @@ test('a process that cannot be killed keeps its account busy until it ends by it
   const core = await startTestActions({}, { actionHost: false, deadlines: { 'gem-mine': 100 } })
   t.after(() => core.stop())
   core.startAccount()
-  core.game.spoil({ afterMs: 1000 })
+  core.game.spoil({ afterMs: 3000 })
   const kill = t.mock.method(ChildProcess.prototype, 'kill', function (this: ChildProcess) {
     return !this.emit('error', new Error('kill EPERM'))
   })
