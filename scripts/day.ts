@@ -2,6 +2,9 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import { needBrowser } from './need-browser.ts'
+import { buildPage } from './page.ts'
+import { stop } from './work.mjs'
 
 /**
  * Plays a day of five accounts in minutes and says what became of it: Sunday the 31st of May, after which a new day, a
@@ -13,9 +16,12 @@ const { values } = parseArgs({
     hours: { type: 'string', default: '24' },
     /** Times as fast as real time, if the machine can. */
     speed: { type: 'string', default: '100' },
+    /** Opens the window beside it. */
+    window: { type: 'boolean', default: false },
   },
 })
 
+if (values.window) await Promise.all([buildPage(), needBrowser()]).catch(stop)
 const folder = mkdtempSync(join(tmpdir(), 'corvane-day-'))
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
 const clockModule = import.meta.resolve('../tests/day/fast-clock.ts')
@@ -28,7 +34,7 @@ const speed = keepClock(Date.parse(`2026-05-31T${values.from}Z`), Number(values.
 const { playDay } = await import('../tests/day/play-day.ts')
 const { dayTable } = await import('../tests/day/day-table.ts')
 const { rules } = await import('../tests/day/rules.ts')
-const day = await playDay(Number(values.hours))
+const day = await playDay({ hours: Number(values.hours), hasWindow: values.window })
 for (const account of day.accounts) console.log(`\n${dayTable(account)}`)
 console.log()
 for (const { name, faults } of rules) {

@@ -2,11 +2,13 @@ import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
+import type { DayWindow } from './day-window.ts'
 
 /** What Corvane takes of the machine at some time of the day. */
 export interface Costs {
   at: number
-  heapBytes: number
+  /** Memory of the core, and of the window's page where there is one. */
+  heapBytes: { core: number; page: number | null }
   /** The files of the profile with their sizes. */
   files: Record<string, number>
 }
@@ -14,9 +16,11 @@ export interface Costs {
 setFlagsFromString('--expose-gc')
 const collectGarbage: () => void = runInNewContext('gc')
 
-export function measureCosts(profile: string): Costs {
+export async function measureCosts(profile: string, window: DayWindow | null): Promise<Costs> {
+  const page = window && (await window.measureHeap())
   collectGarbage()
   const names = readdirSync(profile, { recursive: true, encoding: 'utf8' })
   const sizes = names.map(name => [name, statSync(join(profile, name), { throwIfNoEntry: false })?.size ?? 0])
-  return { at: Date.now(), heapBytes: process.memoryUsage().heapUsed, files: Object.fromEntries(sizes) }
+  const heapBytes = { core: process.memoryUsage().heapUsed, page }
+  return { at: Date.now(), heapBytes, files: Object.fromEntries(sizes) }
 }

@@ -8,6 +8,7 @@ import { processesNaming, until } from '../support/corvane.ts'
 import { WindowlessCore } from '../support/windowless-core.ts'
 import { readBooks } from './books.ts'
 import { type Costs, measureCosts } from './costs.ts'
+import { openDayWindow } from './day-window.ts'
 import { follow, type PlayedAccount } from './played-account.ts'
 import { equip, type Player, players } from './players.ts'
 import { readSettings } from './settings.ts'
@@ -27,26 +28,28 @@ export interface PlayedDay {
   leftProcesses: number[]
 }
 
-/** Plays all accounts for so many hours, as an operator does who leaves them alone. */
-export async function playDay(hours: number): Promise<PlayedDay> {
+/** Plays all accounts for so many hours, as an operator does who leaves them alone, with the window open or not. */
+export async function playDay({ hours, hasWindow }: { hours: number; hasWindow: boolean }): Promise<PlayedDay> {
   const game = await startTestGame({ clients: players.length, scenario: worldOf(players) })
   Object.assign(process.env, game.env)
   const core = new WindowlessCore()
   const day: PlayedDay = { accounts: [], log: [], costs: [], leftProcesses: [] }
   const { accounts, costs } = day
+  const window = hasWindow ? await openDayWindow(core) : null
   try {
     accounts.push(...(await startAccounts(core)))
     const begin = Date.now()
     const coming = troublesAfter(begin)
     const journal = { version: null as number | null }
     while (Date.now() < begin + hours * HOUR_MS) {
+      await window?.setTime()
       for (const trouble of coming) meet(trouble, accounts, game)
       await readJournal(core, journal, accounts)
       for (const account of accounts) {
         const isExcused = coming.some(trouble => holdsUp(trouble, account.player.name, Date.now()))
         follow(account, await game.account(account.accountId), isExcused)
       }
-      if (Date.now() >= begin + (costs.length + 1) * HOUR_MS) costs.push(measureCosts(core.profile))
+      if (Date.now() >= begin + (costs.length + 1) * HOUR_MS) costs.push(await measureCosts(core.profile, window))
       await wait(MINUTE_MS)
     }
     await endDay(core, accounts)
@@ -58,6 +61,7 @@ export async function playDay(hours: number): Promise<PlayedDay> {
     }
     day.log = game.log()
   } finally {
+    await window?.close()
     core.stop()
     await wait(MINUTE_MS)
     day.leftProcesses = processesNaming(core.profile)

@@ -70,13 +70,13 @@ export const rules: Rule[] = [
       ),
   },
   {
-    name: `At midnight the core takes at most ${MOST_GROWTH} times the memory of the first hour`,
-    faults: ({ costs: [first, ...later] }) => {
-      const grown = later.find(({ heapBytes }) => first && heapBytes > MOST_GROWTH * first.heapBytes)
-      return grown && first
-        ? [`${megabytes(first.heapBytes)}, and ${megabytes(grown.heapBytes)} at ${clock(grown.at)}`]
-        : []
-    },
+    name: `Core and page never take more than ${MOST_GROWTH} times the memory of the first hour`,
+    faults: ({ costs }) =>
+      (['core', 'page'] as const).flatMap(part => {
+        const first = costs[0]?.heapBytes[part] ?? 0
+        const most = Math.max(...costs.map(({ heapBytes }) => heapBytes[part] ?? 0))
+        return most > MOST_GROWTH * first ? [`${part}: ${megabytes(first)} at first, and then ${megabytes(most)}`] : []
+      }),
   },
   {
     name: 'No process is left',

@@ -78,6 +78,8 @@ export interface WindowOptions {
   width?: number
   height?: number
   developerTools?: boolean
+  /** For everything that is asked of the page, in ms; 0 sets no limit. */
+  timeout?: number
 }
 
 export async function openWindow(
@@ -85,8 +87,9 @@ export async function openWindow(
   core: Pick<PlayedCore, 'answer'>,
   options: WindowOptions = {},
 ): Promise<Page> {
-  const { width = 1440, height = 960, developerTools = false } = options
+  const { width = 1440, height = 960, developerTools = false, timeout } = options
   const page = await browser.newPage({ viewport: { width, height } })
+  if (timeout !== undefined) page.setDefaultTimeout(timeout)
   await servePages(page, 'app/dist')
   await page.exposeFunction('askCore', (method: string, args: never[]) => core.answer(method, args))
   await page.addInitScript(playBridge, { methods: Object.keys(requests), subscriptions, developerTools })
@@ -156,9 +159,9 @@ export async function barriers(page: Page, part = 'html'): Promise<string[]> {
   )
 }
 
-export function openBrowser(): Promise<Browser> {
+export function openBrowser(options: Pick<WindowOptions, 'timeout'> = {}): Promise<Browser> {
   const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  return chromium.launch({ executablePath: findBrowser(), args })
+  return chromium.launch({ executablePath: findBrowser(), args, ...options })
 }
 
 /** One browser for the tests of a file. Each test opens a window of its own, which closes with it. */
