@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { SquadGearAreaView } from '../../../shared/squad-gear.ts'
-import { toggleAvoided, typedChampionId } from './avoid-list.ts'
+import { avoidRefusal, toggleAvoided } from './avoid-list.ts'
 import { battleSummary, formatCompactPower } from './battle-words.ts'
 import { readArenaInboxRefills } from './inbox-refill-read.ts'
 import { questTeamsIn } from './quest-teams.ts'
@@ -27,8 +27,9 @@ test('of the inbox an arena sees its own tokens, and those that are lost within 
   })
 })
 
+const full = Array.from({ length: 256 }, (_, index) => (index + 1) * 10)
+
 test('an avoided champion stands for its family', () => {
-  const full = Array.from({ length: 256 }, (_, index) => (index + 1) * 10)
   const cases: [avoided: number[], typeId: number, after: number[]][] = [
     [[100, 300], 205, [100, 200, 300]],
     [[100, 200], 206, [100]],
@@ -37,8 +38,18 @@ test('an avoided champion stands for its family', () => {
     [full, 2563, full.slice(0, -1)],
   ]
   for (const [avoided, typeId, after] of cases) assert.deepEqual(toggleAvoided(avoided, typeId), after, `${typeId}`)
-  for (const text of ['', '0', '-5', '12a', '2147483648']) assert.equal(typedChampionId(text), null, text)
-  assert.equal(typedChampionId(' 105 '), 105)
+})
+
+test('a typed champion that cannot be avoided has its reason', () => {
+  const refusals: Record<string, string | null> = {
+    '': 'Enter a positive champion type ID.',
+    '-5': 'Enter a positive champion type ID.',
+    '0': 'Champion type ID is out of range.',
+    '2147483648': 'Champion type ID is out of range.',
+    '5000': 'Avoid list is at the 256 champion limit.',
+    '2563': null,
+  }
+  for (const [text, refusal] of Object.entries(refusals)) assert.equal(avoidRefusal(text, full), refusal, text)
 })
 
 test('battles are counted by what is known of them', () => {

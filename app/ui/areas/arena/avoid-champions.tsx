@@ -9,7 +9,7 @@ import { Portrait } from '../../pieces/portrait.tsx'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { TextField } from '../../pieces/text-field.tsx'
 import { useChampions } from '../champions.ts'
-import { MAX_AVOIDED, toggleAvoided, typedChampionId } from './avoid-list.ts'
+import { avoidRefusal, MAX_AVOIDED, toggleAvoided } from './avoid-list.ts'
 import { useFearedChampions } from './feared-champions.ts'
 
 interface AvoidListProps {
@@ -102,7 +102,7 @@ function AvoidChampionPicker({ avoided, onChange, onClose }: AvoidChampionPicker
           </PickList>
         </Half>
       </div>
-      <TypedChampion onAdd={toggle} />
+      <TypedChampion avoided={avoided} onAdd={toggle} />
     </Dialog>
   )
 }
@@ -117,19 +117,21 @@ function Half({ title, children }: { title: string; children: ReactNode }) {
 }
 
 /** For champions that no list offers */
-function TypedChampion({ onAdd }: { onAdd: (typeId: number) => void }) {
+function TypedChampion({ avoided, onAdd }: { avoided: number[]; onAdd: (typeId: number) => void }) {
   const [text, setText] = useState('')
+  const [refusal, setRefusal] = useState<string | null>(null)
 
   function add(event: FormEvent) {
     event.preventDefault()
-    const typeId = typedChampionId(text)
-    if (typeId !== null) onAdd(typeId)
+    const refusal = avoidRefusal(text.trim(), avoided)
+    if (refusal === null) onAdd(Number(text))
+    setRefusal(refusal)
     setText('')
   }
 
   return (
     <form onSubmit={add}>
-      <Field label="Add champion type ID">
+      <Field label="Add champion type ID" refusal={refusal}>
         <span className="typed-id">
           <TextField inputMode="numeric" maxLength={10} placeholder="Numeric ID" value={text} onChange={setText} />
           <Button type="submit">Add ID</Button>

@@ -11,7 +11,14 @@ export function toggleAvoided(avoided: number[], typeId: number): number[] {
   return avoided.length < MAX_AVOIDED ? [...avoided, family].sort((one, other) => one - other) : avoided
 }
 
-/** The type id that was typed, or null when the text is none. */
-export function typedChampionId(text: string): number | null {
-  return wholeNumber(text.trim(), { min: 1, max: 2 ** 31 - 1 })
+/** Why the typed champion cannot be added or taken out; null when it can. */
+export function avoidRefusal(text: string, avoided: number[]): string | null {
+  const isFull = () => toggleAvoided(avoided, Number(text)) === avoided
+  return typeIdRefusal(text) ?? (isFull() ? 'Avoid list is at the 256 champion limit.' : null)
+}
+
+/** Why a text is no champion’s type id; null when it is one. */
+export function typeIdRefusal(text: string): string | null {
+  if (!/^\d+$/.test(text)) return 'Enter a positive champion type ID.'
+  return wholeNumber(text, { min: 1, max: 2 ** 31 - 1 }) === null ? 'Champion type ID is out of range.' : null
 }

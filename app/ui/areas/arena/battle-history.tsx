@@ -57,7 +57,7 @@ export function ArenaBattleHistory({ area, battles }: ArenaBattleHistoryProps) {
   ]
   return (
     <>
-      <p>{battleSummary(battles)}</p>
+      <p className="battle-summary">{battleSummary(battles)}</p>
       {battles.length === 0 ? (
         <Note>No {area} battles recorded for this account.</Note>
       ) : (

@@ -105,6 +105,7 @@ function CopyDialog({ destination, sources, onNotice, onClose }: CopyDialogProps
       onCancel={() => isBusy || onClose()}
       actions={
         <>
+          <Verdict preview={preview} error={error} />
           <Button kind="quiet" disabled={isBusy} onClick={onClose}>
             Cancel
           </Button>
@@ -178,7 +179,6 @@ function CopyDialog({ destination, sources, onNotice, onClose }: CopyDialogProps
         state, holds, journals and saved game teams stay unchanged.
       </Note>
       {source && preview && <Preview source={source} preview={preview} />}
-      {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
     </Dialog>
   )
 }
@@ -191,7 +191,7 @@ function useReview(source: Endpoint | undefined, destination: Endpoint, request:
 }
 
 function Preview({ source, preview }: { source: Endpoint; preview: CopyPreview }) {
-  const { destinationSaved, skipped, warnings, blocked, changed } = preview
+  const { destinationSaved, skipped } = preview
   return (
     <>
       <p>
@@ -211,6 +211,15 @@ function Preview({ source, preview }: { source: Endpoint; preview: CopyPreview }
       {groupCopyRows(preview).map(group => (
         <OldAndNew key={group.area} {...group} />
       ))}
+    </>
+  )
+}
+
+/** Why nothing is copied. It stands by the button, however long the preview is. */
+function Verdict({ preview, error }: { preview: CopyPreview | null; error: string | null }) {
+  const { warnings = [], blocked = false, changed = true } = preview ?? {}
+  return (
+    <div className="copy-verdict">
       {warnings.length > 0 && (
         <AlertBanner>
           {warnings.map(({ area, key, id, message }) => (
@@ -220,7 +229,8 @@ function Preview({ source, preview }: { source: Endpoint; preview: CopyPreview }
       )}
       {blocked && <Refusal>The copy is unavailable. Nothing is written.</Refusal>}
       {!changed && <StatusLine>No differences. Nothing to apply.</StatusLine>}
-    </>
+      {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
+    </div>
   )
 }
 

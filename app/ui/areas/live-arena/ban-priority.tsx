@@ -12,7 +12,7 @@ import { useFearedChampions } from '../arena/feared-champions.ts'
 import { useChampions } from '../champions.ts'
 import { findChampions } from './ban-search.ts'
 import type { Draft } from './champion-select.tsx'
-import { banRefusal, isFull, toggleBan } from './setup-changes.ts'
+import { BANS_FULL, banRefusal, isFull, toggleBan } from './setup-changes.ts'
 
 /** The first one that the opponent has is banned. */
 export function BanPriority({ draft: { policy, change } }: { draft: Draft }) {
@@ -72,7 +72,10 @@ function BanSearch({ banPriority, onToggle }: BanSearchProps) {
   const wanted = searched(text)
   const found = useMemo(() => findChampions(champions, wanted), [champions, wanted])
 
+  const isClosed = (typeId: number) => isFull(banPriority) && !banPriority.includes(typeId)
+
   function toggle(typeId: number) {
+    if (isClosed(typeId)) return
     onToggle(typeId)
     setText('')
     field.current?.focus()
@@ -95,6 +98,7 @@ function BanSearch({ banPriority, onToggle }: BanSearchProps) {
         onChange={setText}
         onKeyDown={onKeyDown}
       />
+      {isFull(banPriority) && <Note>{BANS_FULL}</Note>}
       {found.length === 0 ? (
         wanted && <Note>No Legendary or Mythical champion matches.</Note>
       ) : (
@@ -105,7 +109,7 @@ function BanSearch({ banPriority, onToggle }: BanSearchProps) {
               <li key={id}>
                 <PickRow
                   picked={picked}
-                  disabled={!picked && isFull(banPriority)}
+                  disabled={isClosed(id)}
                   picture={<Portrait typeId={id} grade={gradeOf(id)} />}
                   aside={<span className="note">{picked ? `Added · ${rarity}` : rarity}</span>}
                   onPick={() => toggle(id)}

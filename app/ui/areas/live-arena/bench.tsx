@@ -81,6 +81,7 @@ export function Bench({ draft }: { draft: Draft }) {
 
 function whyEmpty({ policy, pool }: Draft): string {
   if (policy.selectedTags.length === 0) return 'Select one or more champion tags to load your Live Arena pool.'
+  if (pool.heroes.size === 0) return 'Roster not loaded'
   if (pool.tagged.length === 0) return 'No roster champions carry the selected tags.'
   return 'All tagged champions are assigned to roles.'
 }

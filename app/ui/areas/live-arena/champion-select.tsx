@@ -54,7 +54,13 @@ export function ChampionSelect({ client }: AreaPanelProps) {
           onSelect={setSection}
         />
         <span className="note">{draft && roster.heroes.length > 0 ? poolLine(draft.pool) : unreadLine(reasons)}</span>
-        <Button icon="reload" disabled={!isOpen} busy={roster.isLoading} onClick={roster.refresh}>
+        <Button
+          icon="reload"
+          title={reasons.join('. ')}
+          disabled={!isOpen}
+          busy={roster.isLoading}
+          onClick={roster.refresh}
+        >
           {roster.isLoading ? 'Refreshing roster…' : 'Refresh roster'}
         </Button>
       </div>

@@ -1,4 +1,4 @@
-import type { DraftTeam, LiveArenaHistoryEntry, RankedQuest } from '../../../shared/live-arena-history.ts'
+import type { DraftTeam, LiveArenaHistoryEntry } from '../../../shared/live-arena-history.ts'
 import { AccountPolls, useAccountPoll } from '../../feeds/account-polls.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { type Column, DataTable } from '../../pieces/data-table.tsx'
@@ -45,16 +45,11 @@ function Result({ outcome, questCredits = [] }: LiveArenaHistoryEntry) {
       {outcome === null && <StateLabel state="uncertain">Unknown</StateLabel>}
       {questCredits.map(quest => (
         <p key={quest.prototypeId} className="note credit">
-          {creditOf(quest)}
+          Advanced quest credited · {questDescription(quest.prototypeId, 1) ?? `Quest ${quest.prototypeId}`}
         </p>
       ))}
     </>
   )
-}
-
-function creditOf({ prototypeId }: RankedQuest): string {
-  const quest = questDescription(prototypeId, 1)
-  return quest ? `Advanced quest credited · ${quest}` : `Quest ${prototypeId}`
 }
 
 function Team({ team }: { team: DraftTeam | undefined }) {

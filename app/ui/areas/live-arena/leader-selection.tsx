@@ -97,7 +97,9 @@ function ManualLeaders({ draft }: { draft: Draft }) {
           order={leaderPriority}
           writable
           nameOf={nameOf}
-          portraitOf={id => <DraftFace hero={pool.heroes.get(id)} name={nameOf(id)} grade={gradeOf(id)} />}
+          portraitOf={id => (
+            <DraftFace hero={pool.heroes.get(id)} name={`${nameOf(id)} (ID ${id})`} grade={gradeOf(id)} />
+          )}
           noteOf={id => ({ note: <Auras hero={pool.heroes.get(id)} />, off: isVaulted(pool.heroes.get(id)) })}
           removeLabel={name => `Remove ${name} from leader priority`}
           onChange={leaderPriority => change(() => ({ leaderPriority }))}

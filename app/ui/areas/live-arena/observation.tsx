@@ -31,22 +31,28 @@ export function ClientObservation({ client, demo, policy }: ClientObservationPro
   const state = snapshot?.state ?? { Arena: null, Capabilities: [] }
   const arena = state.Arena
   const draft = arena?.DraftError ? null : arena?.Draft
+  const [phase, ...details] = draft ? draftLines(draft, nameOf) : [noDraftLine(state)]
   return (
     <Section
       title={demo ? 'Demo observation' : 'Last client observation'}
       aside={snapshot && <small>{formatLocalDateTime(snapshot.captured_utc)}</small>}
     >
       {draft && <Draft draft={draft} suggestion={suggestion} />}
-      {suggestion && (
-        <p role="status" className="suggestion">
-          <StateLabel state="ready">
-            Suggested {suggestion.kind} · {nameOf(suggestion.id)} · slot {suggestion.slot + 1}
-          </StateLabel>
-        </p>
-      )}
       <ul className="lines">
         {arena?.LiveLobby && <li>{lobbyLine(arena.LiveLobby)}</li>}
-        {draft ? draftLines(draft, nameOf).map(line => <li key={line}>{line}</li>) : <li>{noDraftLine(state)}</li>}
+        <li>
+          {phase}
+          <span role="status" className="suggestion">
+            {suggestion && (
+              <StateLabel state="ready">
+                Suggested {suggestion.kind} · {nameOf(suggestion.id)} · slot {suggestion.slot + 1}
+              </StateLabel>
+            )}
+          </span>
+        </li>
+        {details.map(line => (
+          <li key={line}>{line}</li>
+        ))}
         <li>{finishLine(state)}</li>
       </ul>
     </Section>

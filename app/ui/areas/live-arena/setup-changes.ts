@@ -6,6 +6,7 @@ import {
   MAX_ROLES,
 } from '../../../shared/settings/live-arena.ts'
 import { isEqual } from '../../feeds/keep-equal.ts'
+import { typeIdRefusal } from '../arena/avoid-list.ts'
 import { isTagged, type RosterHero } from './draft-pool.ts'
 
 /*
@@ -140,6 +141,7 @@ export function setSlotRole(slot: number, roleId: string): Change {
 }
 
 const MAX_BANS = 256
+export const BANS_FULL = 'Ban priority list is at the 256 champion limit.'
 
 /** Adds the champion’s family at the end, or takes it out. A full list takes no more. */
 export function toggleBan(typeId: number): Change {
@@ -156,9 +158,8 @@ export function isFull(banPriority: number[]): boolean {
 
 /** Why a typed id cannot be banned; null when it can. */
 export function banRefusal(text: string, banPriority: number[]): string | null {
-  if (!/^\d+$/.test(text)) return 'Enter a positive champion type ID.'
-  const typeId = Number(text)
-  if (typeId === 0 || typeId > 2 ** 31 - 1) return 'Champion type ID is out of range.'
-  if (banPriority.includes(championFamilyBase(typeId))) return 'Already in the ban priority list.'
-  return isFull(banPriority) ? 'Ban priority list is at the 256 champion limit.' : null
+  const refusal = typeIdRefusal(text)
+  if (refusal !== null) return refusal
+  if (banPriority.includes(championFamilyBase(Number(text)))) return 'Already in the ban priority list.'
+  return isFull(banPriority) ? BANS_FULL : null
 }
