@@ -12,20 +12,19 @@ export interface SwitchRow<Name extends string> {
 
 interface SettingSwitchesProps<Name extends string> {
   rows: SwitchRow<Name>[]
-  policy: Record<Name, boolean>
-  disabled: boolean
+  /** Null until it was read */
+  policy: Record<Name, boolean> | null
   edit: (patch: Partial<Record<Name, boolean>>) => void
 }
 
 /** Members of a policy that are on or off */
-export function SettingSwitches<Name extends string>(props: SettingSwitchesProps<Name>) {
-  const { rows, policy, disabled, edit } = props
+export function SettingSwitches<Name extends string>({ rows, policy, edit }: SettingSwitchesProps<Name>) {
   return rows.map(({ member, label, name, note }) => (
     <Field key={member} label={label} note={note}>
       <Switch
         aria-label={name}
-        checked={policy[member]}
-        disabled={disabled}
+        checked={policy?.[member]}
+        disabled={!policy}
         onChange={on => edit({ [member]: on } as Partial<Record<Name, boolean>>)}
       />
     </Field>

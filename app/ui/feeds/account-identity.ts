@@ -13,10 +13,11 @@ export function accountSource({ identity, pid, sessionId }: Client) {
   return { accountId: identity?.accountId, identity: `${pid}:${sessionId}`, open: true }
 }
 
-/** The same for settings that are only kept for an account whose game was read whole. */
+/** The same for settings that are only kept for an account whose game was read whole. A read that fails closes nothing. */
 export function validatedSource(client: Client) {
   const state = okSnapshot(client.result)?.state
-  return { ...accountSource(client), open: client.phase === 'attached' && state !== undefined && isValidated(state) }
+  const isKnown = state ? isValidated(state) : client.identity !== null
+  return { ...accountSource(client), open: client.phase === 'attached' && isKnown }
 }
 
 /** The key of views about the chosen client: they start afresh with another client, session or account. */

@@ -8,6 +8,7 @@ import { accountIdentityKey, useSameIdentity } from './account-identity.ts'
 import { AccountPolls, type Reading, useAccountPoll } from './account-polls.ts'
 
 export const AREA_STATUS_POLL_MS = 60_000
+const CITY_STATUS_POLL_MS = 15_000
 
 /** Something about accounts that their runs change */
 export interface AreaStatus<Status> {
@@ -22,7 +23,7 @@ export const grimForest: AreaStatus<GrimForestStatus> = {
 }
 
 export const cursedCity: AreaStatus<CursedCityStatus | null> = {
-  polls: new AccountPolls(({ accountId }) => window.api.getCursedCityStatus(accountId), AREA_STATUS_POLL_MS),
+  polls: new AccountPolls(({ accountId }) => window.api.getCursedCityStatus(accountId), CITY_STATUS_POLL_MS),
   actions: ['cursed-city-daily'],
 }
 

@@ -13,7 +13,6 @@ export interface DailyPolicyState {
   gateReasons: string[]
   /** Why nothing can be changed now: the gate’s reasons and those of the record itself */
   reasons: string[]
-  disabled: boolean
   routine: RoutineStatus | null
   routineError: string | null
   /** Answers whether it was saved. */
@@ -43,11 +42,10 @@ export function useDailyPolicy(client: Client): DailyPolicyState {
     error,
     gateReasons,
     reasons,
-    disabled: reasons.length > 0 || busy || !settings,
     routine,
     routineError,
     async save(patch) {
-      return settings !== null && reasons.length === 0 && policy.update({ ...settings, ...patch })
+      return settings !== null && reasons.length === 0 && policy.change(stored => ({ ...stored, ...patch }))
     },
     reload() {
       policy.reload()

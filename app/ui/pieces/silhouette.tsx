@@ -23,6 +23,6 @@ export type SilhouetteName =
  * What is lit will be done, what is dark is left alone. As large as `--size`. It says nothing to a screen reader: the
  * control or the word beside it does.
  */
-export function Silhouette({ name, lit }: { name: SilhouetteName; lit: boolean }) {
+export function Silhouette({ name, lit }: { name: SilhouetteName; lit: boolean | undefined }) {
   return <i className="silhouette" data-silhouette={name} data-lit={lit || undefined} aria-hidden="true" />
 }

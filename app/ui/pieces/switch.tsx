@@ -3,8 +3,8 @@ import type { ComponentProps } from 'react'
 import { useFieldProps } from './field.tsx'
 
 interface SwitchProps extends Omit<ComponentProps<'input'>, 'type' | 'role' | 'checked' | 'onChange'> {
-  /** Null was not read, which is not off. */
-  checked: boolean | null
+  /** Neither on nor off was not read. */
+  checked: boolean | null | undefined
   onChange: (checked: boolean) => void
   /** Waits for its answer: the knob stands half way, further presses are ignored. */
   busy?: boolean
@@ -20,7 +20,7 @@ export function Switch({ checked, onChange, busy = false, className = '', ...res
       role="switch"
       className={`switch ${className}`}
       checked={checked ?? false}
-      data-unread={checked === null || undefined}
+      data-unread={checked == null || undefined}
       aria-busy={busy || undefined}
       aria-disabled={busy || undefined}
       onChange={event => busy || onChange(event.target.checked)}

@@ -1,6 +1,7 @@
 import './gear-selling.css'
 import { useState } from 'react'
-import { type GearSellHistoryRow, type GearSellPolicy, gearSellDefaults } from '../../shared/settings/gear-sell.ts'
+import type { GearSellHistoryRow, GearSellPolicy } from '../../shared/settings/gear-sell.ts'
+import { UnreadPolicy } from '../areas/unread-policy.tsx'
 import { useAccountPolicy } from '../feeds/account-policy.ts'
 import { useAnswer } from '../feeds/answer.ts'
 import { Badge } from '../pieces/badge.tsx'
@@ -41,11 +42,13 @@ function AccountGearSelling({ account: { id, name } }: { account: Account }) {
     load,
     save: (_, command) => command(),
   })
-  const { value, busy, error } = record
-  const history = useAnswer({ about: String(id), again: value, ask: () => window.api.getGearSellHistory(id) })
+  const { value: policy, busy, error } = record
+  const history = useAnswer({ about: String(id), again: policy, ask: () => window.api.getGearSellHistory(id) })
   const [notice, setNotice] = useState('')
-  const policy = value ?? gearSellDefaults
+  if (!policy) return <UnreadPolicy policy={record} loading="Loading sell settings…" />
+
   const { hasValidFile, sourcePath } = policy
+  const failure = error ?? history.error
 
   async function act(command: () => Promise<GearSellPolicy>, describe: (saved: GearSellPolicy) => string) {
     setNotice('')
@@ -119,7 +122,7 @@ function AccountGearSelling({ account: { id, name } }: { account: Account }) {
           <p>No sell file loaded for {name}.</p>
         )}
         <Actions>
-          <Button busy={busy} disabled={!value} onClick={choose}>
+          <Button busy={busy} onClick={choose}>
             {hasValidFile ? 'Replace sell file…' : 'Select sell file…'}
           </Button>
           {hasValidFile && sourcePath && (
@@ -133,7 +136,7 @@ function AccountGearSelling({ account: { id, name } }: { account: Account }) {
             </Button>
           )}
         </Actions>
-        {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
+        {failure !== null && <AlertBanner tone="error">{failure}</AlertBanner>}
         {notice && <StatusLine state="done">{notice}</StatusLine>}
       </Section>
       <Decisions rows={history.answer ?? []} />

@@ -5,7 +5,6 @@ import { accountSource } from '../feeds/account-identity.ts'
 import { type AccountPolicySource, useAccountPolicy } from '../feeds/account-policy.ts'
 import { useAnswer } from '../feeds/answer.ts'
 import { useCommand } from '../feeds/command.ts'
-import { useEagerChanges } from '../feeds/eager-changes.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { AlertBanner, Loading, Note } from '../pieces/message.tsx'
 import { Section } from '../pieces/section.tsx'
@@ -93,16 +92,15 @@ interface RewardOptInSwitchProps {
   policy: ReturnType<typeof useAccountPolicy<RewardOptIn>>
 }
 
-function RewardOptInSwitch({ label, name, failure, policy: { value, busy, error, update } }: RewardOptInSwitchProps) {
+function RewardOptInSwitch({ label, name, failure, policy: { value, error, change } }: RewardOptInSwitchProps) {
   return (
     <div>
       <RewardSwitch
         label={label}
         name={name}
-        checked={value?.collectRewards ?? false}
-        busy={busy}
+        checked={value?.collectRewards}
         disabled={!value}
-        onChange={collectRewards => update({ collectRewards })}
+        onChange={collectRewards => change(() => ({ collectRewards }))}
       />
       {error !== null && (
         <AlertBanner tone="error">
@@ -126,14 +124,13 @@ function ArenaWeeklyReward({ source, mode, label }: { source: Source; mode: Aren
 
 function QuestRewards({ source }: { source: Source }) {
   const { getQuestRewardsSettings: load, saveQuestRewardsSettings } = window.api
-  const policy = useAccountPolicy<QuestRewardSections>({
+  const { value, error, change } = useAccountPolicy<QuestRewardSections>({
     ...source,
     policy: 'quest-rewards',
     load,
     // Sections are only saved together.
     save: async (accountId, patch) => saveQuestRewardsSettings(accountId, { ...(await load(accountId)), ...patch }),
   })
-  const { shown, change } = useEagerChanges(policy)
   return (
     <Section title="Quest rewards">
       <Note>
@@ -146,13 +143,13 @@ function QuestRewards({ source }: { source: Source }) {
             key={member}
             label={label}
             name={`Auto-claim ${label}`}
-            checked={shown?.[member] ?? false}
-            disabled={!shown}
-            onChange={on => change(member, () => ({ [member]: on }))}
+            checked={value?.[member]}
+            disabled={!value}
+            onChange={on => change(() => ({ [member]: on }))}
           />
         ))}
       </div>
-      {policy.error !== null && <AlertBanner tone="error">Quest reward settings: {policy.error}</AlertBanner>}
+      {error !== null && <AlertBanner tone="error">Quest reward settings: {error}</AlertBanner>}
     </Section>
   )
 }

@@ -6,7 +6,8 @@ interface RewardSwitchProps {
   label: string
   /** The accessible name, where it says more than the label */
   name?: string
-  checked: boolean
+  /** Neither on nor off was not read. */
+  checked: boolean | undefined
   busy?: boolean
   disabled?: boolean
   onChange?: (checked: boolean) => void

@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import type { DesktopUpdateStatus } from '../../shared/desktop-update.ts'
 import { useCommand } from '../feeds/command.ts'
 import { useDesktopUpdate } from '../feeds/desktop-update.ts'
@@ -24,13 +24,26 @@ export function SoftwareUpdates() {
   const { phase = 'unavailable', automatic = false } = status ?? {}
   const isUnavailable = phase === 'unavailable'
   const isAvailable = phase === 'available'
-  const failure =
-    (saving.refusal !== null && 'Couldn’t save the update setting. Try again.') ||
-    (acting.refusal !== null && 'Couldn’t start the update action. Try again.') ||
-    (error !== null && 'Couldn’t load update settings.')
+  const [refusal, setRefusal] = useState('')
+  const failure = refusal || (error !== null && 'Couldn’t load update settings.')
 
+  /** What failed before is forgotten, whichever control it was. */
+  const attempt = (request: () => Promise<void>, sentence: string) => () => {
+    setRefusal('')
+    return request().catch(() => setRefusal(sentence))
+  }
+
+  const setAutomatic = (enabled: boolean) =>
+    saving.send(
+      attempt(() => window.api.setDesktopUpdateAutomatic(enabled), 'Couldn’t save the update setting. Try again.'),
+    )
   const act = () =>
-    acting.send(() => (isAvailable ? window.api.installDesktopUpdate() : window.api.checkForDesktopUpdate()))
+    acting.send(
+      attempt(
+        () => (isAvailable ? window.api.installDesktopUpdate() : window.api.checkForDesktopUpdate()),
+        'Couldn’t start the update action. Try again.',
+      ),
+    )
 
   return (
     <Section title="Software updates" aside={status && <small>Installed version {status.version}</small>}>
@@ -39,7 +52,7 @@ export function SoftwareUpdates() {
         checked={automatic}
         disabled={isUnavailable}
         aria-busy={saving.busy || undefined}
-        onChange={enabled => saving.send(() => window.api.setDesktopUpdateAutomatic(enabled))}
+        onChange={setAutomatic}
       />
       <div id={lineId}>
         <StatusLine state={failure || status?.error ? 'failed' : stateOf(phase)}>

@@ -4,7 +4,9 @@ import type { AccountIdentity } from '../../../shared/observation.ts'
 import type { CampaignTeam } from '../../../shared/settings/campaign-team.ts'
 import type { RosterHeroObservation } from '../../../shared/snapshot/roster.ts'
 import { useAnswer } from '../../feeds/answer.ts'
+import { useCommand } from '../../feeds/command.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
+import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading } from '../../pieces/message.tsx'
 import { Portrait } from '../../pieces/portrait.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -25,8 +27,9 @@ interface CampaignSlotsProps {
 export function CampaignSlots(props: CampaignSlotsProps) {
   const { identity, saved, isOpen, busy, onSave, onCancel, children } = props
   const [slots, setSlots] = useState<CampaignTeam>(saved ?? [0, 0, 0, 0])
-  const [readings, setReadings] = useState(0)
-  const roster = useAnswer({ about: 'roster', again: readings, ask: () => window.api.getRoster(identity) })
+  const roster = useAnswer({ about: 'roster', ask: () => window.api.getRoster(identity) })
+  const refreshing = useCommand()
+  const error = refreshing.refusal ?? roster.error
   const champions = useChampions()
   const heroes = roster.answer?.Heroes
   const find = (id: number) => heroes?.find(hero => hero.Id === id)
@@ -35,10 +38,12 @@ export function CampaignSlots(props: CampaignSlotsProps) {
   const offeredHeroes = useDeferredValue(heroes, [])
   const canSave = new Set(slots).size === slots.length && slots.every(id => isEligible(find(id)))
 
+  const refresh = () => refreshing.send(async () => roster.adopt(await window.api.getRoster(identity)))
+
   return (
     <fieldset className="group" aria-label="Campaign team slots" disabled={!isOpen}>
-      {roster.error !== null && <AlertBanner tone="error">{roster.error}</AlertBanner>}
-      {!heroes && roster.error === null && <Loading>Reading the account’s champions…</Loading>}
+      <EditorFoot>{error !== null && <AlertBanner tone="error">{error}</AlertBanner>}</EditorFoot>
+      {!heroes && error === null && <Loading>Reading the account’s champions…</Loading>}
       {heroes?.length === 0 && <EmptyFamilyNote>This account has no observed champions.</EmptyFamilyNote>}
       {heroes && (
         <ol className="march">
@@ -73,7 +78,9 @@ export function CampaignSlots(props: CampaignSlotsProps) {
           Save Campaign team
         </Button>
         <Button onClick={onCancel}>Cancel team edit</Button>
-        <Button onClick={() => setReadings(readings + 1)}>Refresh roster</Button>
+        <Button busy={refreshing.busy} onClick={refresh}>
+          Refresh roster
+        </Button>
         {children}
       </Actions>
     </fieldset>

@@ -7,6 +7,7 @@ import { isEqual } from '../../feeds/keep-equal.ts'
 import { usePolicyGate } from '../../feeds/policy-gate.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
+import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { CampaignSlots } from './campaign-slots.tsx'
@@ -39,6 +40,16 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
   const error = team.error ?? clearing.refusal
   const isUnreadable = team.value === null && team.error?.includes('CAMPAIGN_TEAM_UNAVAILABLE')
 
+  async function save(slots: CampaignTeam) {
+    if (await team.update({ slots })) setReplaced(null)
+  }
+
+  function cancel() {
+    setReplaced(null)
+    // What was refused is no longer wanted.
+    if (team.error !== null) team.reload()
+  }
+
   const clear = () => clearing.send(async () => void (await window.api.clearCampaignTeam(identity)))
   const clearButton = (slots || isUnreadable) && (
     <Button kind="quiet" busy={clearing.busy} disabled={!isOpen || team.busy} onClick={clear}>
@@ -47,7 +58,7 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
   )
   return (
     <>
-      {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
+      <EditorFoot>{error !== null && <AlertBanner tone="error">{error}</AlertBanner>}</EditorFoot>
       {team.value === null && error === null && isOpen && <Loading>Loading saved team…</Loading>}
       {slots === null && <p>Uses the game’s team and leveling rules.</p>}
       {slots && <p>Saved slots {slots.join(' · ')}. Campaign fights with them.</p>}
@@ -58,8 +69,8 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
           saved={replaced.slots}
           isOpen={isOpen}
           busy={team.busy}
-          onSave={slots => team.update({ slots })}
-          onCancel={() => setReplaced(null)}
+          onSave={save}
+          onCancel={cancel}
         >
           {clearButton}
         </CampaignSlots>

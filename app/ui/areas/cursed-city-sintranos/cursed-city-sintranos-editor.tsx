@@ -6,7 +6,7 @@ import { cursedCity, useAreaStatus } from '../../feeds/area-status.ts'
 import { useAutosavedPolicy } from '../../feeds/autosaved-policy.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
-import { AlertBanner, EmptyFamilyNote, Note } from '../../pieces/message.tsx'
+import { EmptyFamilyNote, Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
 import { RotationRunOrder } from '../rotation-run-order.tsx'
@@ -49,24 +49,16 @@ export function CursedCityEditor(props: EditorPanelProps) {
     load,
     save: (accountId, _, changes) => saveCursedCitySettings(accountId, changes),
   })
-  const { edit } = edits
-  const policy = edits.edited ?? cursedCityDefaults
-  const disabled = edits.edited === null
+  const { edited: policy, edit } = edits
   const { status, error } = useAreaStatus(cursedCity, client.identity, journal.runs)
   const keys = status?.keys ?? resourceAmount(accountOf(client.result), resource.cursedCityKey)
-  const fault = edits.loadError ?? edits.error
 
-  const notices = (
-    <>
-      {accountId === undefined && (
-        <EmptyFamilyNote>Waiting for an identified account before loading settings.</EmptyFamilyNote>
-      )}
-      {fault !== null && <AlertBanner tone="error">{fault}</AlertBanner>}
-    </>
+  const waiting = accountId === undefined && (
+    <EmptyFamilyNote>Waiting for an identified account before loading settings.</EmptyFamilyNote>
   )
   const overview = (
     <>
-      {notices}
+      {waiting}
       <Section
         title="Rotation progress"
         label="Cursed City progress"
@@ -74,8 +66,8 @@ export function CursedCityEditor(props: EditorPanelProps) {
       >
         <Note>Try the first difficulty while it has eligible stages. Both difficulties share the same daily keys.</Note>
         <RotationRunOrder
-          first={policy.preferredDifficulty}
-          writable={!disabled}
+          first={(policy ?? cursedCityDefaults).preferredDifficulty}
+          writable={policy !== null}
           onChange={preferredDifficulty => edit({ preferredDifficulty })}
         >
           {difficulty => (
@@ -88,12 +80,12 @@ export function CursedCityEditor(props: EditorPanelProps) {
   )
   const encounters = (
     <>
-      {notices}
+      {waiting}
       <Section title="Districts" label="Cursed City districts">
-        <Districts policy={policy} disabled={disabled} edit={edit} />
+        <Districts policy={policy} edit={edit} />
       </Section>
       <Section title="Encounters" label="Cursed City encounters">
-        <SettingSwitches rows={ENCOUNTERS} policy={policy} disabled={disabled} edit={edit} />
+        <SettingSwitches rows={ENCOUNTERS} policy={policy} edit={edit} />
       </Section>
     </>
   )
@@ -105,7 +97,14 @@ export function CursedCityEditor(props: EditorPanelProps) {
         <AreaResourceItem iconSrc="./resources/CursedCity_Key.png" label="Cursed City keys" value={keys} />
       }
       status={
-        <SaveStatus policy={edits} accountId={accountId} loading="Loading account settings…" words={SAVE_WORDS} />
+        <SaveStatus
+          policy={edits}
+          accountId={accountId}
+          loading="Loading account settings…"
+          words={SAVE_WORDS}
+          readFailure=""
+          saveFailure=""
+        />
       }
       tabs={[
         { id: 'overview', label: 'Overview', content: overview },

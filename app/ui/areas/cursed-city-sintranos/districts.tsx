@@ -13,26 +13,26 @@ const DISTRICTS: { member: District; name: string; shape: SilhouetteName }[] = [
 ]
 
 interface DistrictsProps {
-  policy: CursedCityPolicy
-  disabled: boolean
+  /** Null until it was read */
+  policy: CursedCityPolicy | null
   edit: (patch: Partial<CursedCityPolicy>) => void
 }
 
 /** Four quarters around the Eclipse Tower, lit where the routine goes. */
-export function Districts({ policy, disabled, edit }: DistrictsProps) {
+export function Districts({ policy, edit }: DistrictsProps) {
   return (
     <div className="districts">
       {DISTRICTS.map(({ member, name, shape }) => (
         // biome-ignore lint/a11y/noLabelWithoutControl: the switch in it is one
         <label key={member} className="district">
-          <Silhouette name={shape} lit={policy[member]} />
+          <Silhouette name={shape} lit={policy?.[member]} />
           <span>{name}</span>
-          <Switch checked={policy[member]} disabled={disabled} onChange={on => edit({ [member]: on })} />
+          <Switch checked={policy?.[member]} disabled={!policy} onChange={on => edit({ [member]: on })} />
         </label>
       ))}
       <div className="eclipse" aria-hidden="true">
-        <Silhouette name="eclipse" lit={policy.amiusEnabled} />
-        <Silhouette name="eclipse-tower" lit={policy.amiusEnabled} />
+        <Silhouette name="eclipse" lit={policy?.amiusEnabled} />
+        <Silhouette name="eclipse-tower" lit={policy?.amiusEnabled} />
       </div>
     </div>
   )

@@ -1,6 +1,7 @@
 import type { DailyPolicyState } from '../../feeds/daily-policy-state.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Button } from '../../pieces/button.tsx'
+import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { Field } from '../../pieces/field.tsx'
 import { AlertBanner, Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
@@ -19,36 +20,21 @@ export function AdvancedQuests({ client, policy, isShown }: AdvancedQuestsProps)
   const disabled = reasons.length > 0 || !settings
   return (
     <>
-      {error !== null && (
-        <AlertBanner
-          tone="error"
-          action={
-            <Button busy={busy} disabled={gateReasons.length > 0} onClick={reload}>
-              Reload settings
-            </Button>
-          }
-        >
-          Daily quests settings: {error}
-        </AlertBanner>
-      )}
       <Section title="Advanced quest automation" aside={<small>saved per account</small>}>
-        {error === null && reasons.length > 0 && <Note>{reasons.join('. ')}.</Note>}
         <Note>The normal artifact enhancement roll uses an accessory when the Advanced accessory quest is open.</Note>
         <Field
           label="Ascend one gear piece"
           note="Ascends one +16 piece from zero to one ascension star when the quest is open."
         >
           <Switch
-            checked={settings?.gearAscensionEnabled ?? false}
-            busy={busy}
+            checked={settings && (settings.gearAscensionEnabled ?? false)}
             disabled={disabled}
             onChange={gearAscensionEnabled => save({ gearAscensionEnabled })}
           />
         </Field>
         <Field label="Use 3 Glyphs">
           <Switch
-            checked={settings?.glyphEnabled ?? false}
-            busy={busy}
+            checked={settings && (settings.glyphEnabled ?? false)}
             disabled={disabled}
             onChange={glyphEnabled => save({ glyphEnabled })}
           />
@@ -56,6 +42,21 @@ export function AdvancedQuests({ client, policy, isShown }: AdvancedQuestsProps)
       </Section>
       <GlyphSettings client={client} policy={policy} disabled={disabled} isShown={isShown} />
       <Note>Mastery quest is manual.</Note>
+      <EditorFoot>
+        {error === null && reasons.length > 0 && <Note>{reasons.join('. ')}.</Note>}
+        {error !== null && (
+          <AlertBanner
+            tone="error"
+            action={
+              <Button busy={busy} disabled={gateReasons.length > 0} onClick={reload}>
+                Reload settings
+              </Button>
+            }
+          >
+            Daily quests settings: {error}
+          </AlertBanner>
+        )}
+      </EditorFoot>
     </>
   )
 }

@@ -6,7 +6,7 @@ import { useTimed } from '../../feeds/window-clock.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
-import { SaveAlerts, SaveStatus } from '../save-status.tsx'
+import { SaveStatus } from '../save-status.tsx'
 import { DemonLordHistory } from './demon-lord-history.tsx'
 import { useDemonLordPolicy } from './demon-lord-policy.ts'
 import { DemonLordSettings } from './demon-lord-settings.tsx'
@@ -15,38 +15,25 @@ import { RareTeam } from './rare-team.tsx'
 
 export function DemonLordEditor(props: EditorPanelProps) {
   const { client, journal } = props
-  const accountId = client.identity?.accountId
   const policy = useDemonLordPolicy(client)
-  const alerts = (
-    <SaveAlerts
-      policy={policy}
-      readFailure="Policy storage error."
-      saveFailure="Last save failed — edit any setting to retry."
-      invalid={policy.isInvalid && 'Check the policy. List each difficulty once.'}
-    />
-  )
-  const settings = (
-    <>
-      {alerts}
-      <DemonLordSettings {...props} policy={policy} />
-    </>
-  )
-  const team = (
-    <>
-      {alerts}
-      <RareTeam client={client} policy={policy} />
-    </>
-  )
   return (
     <FramedEditor
       {...props}
       area="Demon Lord"
       resourceStrip={<Keys snapshot={okSnapshot(client.result)} />}
-      status={<SaveStatus policy={policy} accountId={accountId} />}
+      status={
+        <SaveStatus
+          policy={policy}
+          accountId={client.identity?.accountId}
+          readFailure="Policy storage error."
+          saveFailure="Last save failed — edit any setting to retry."
+          invalid="Check the policy. List each difficulty once."
+        />
+      }
       keepPanelsMounted={false}
       tabs={[
-        { id: 'settings', label: 'Settings', content: settings },
-        { id: 'team', label: 'Team', content: team },
+        { id: 'settings', label: 'Settings', content: <DemonLordSettings {...props} policy={policy} /> },
+        { id: 'team', label: 'Team', content: <RareTeam client={client} policy={policy} /> },
         { id: 'history', label: 'History', content: <DemonLordHistory client={client} runs={journal.runs} /> },
       ]}
     />

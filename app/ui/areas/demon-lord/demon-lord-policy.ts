@@ -16,16 +16,11 @@ export function useDemonLordPolicy(client: Client) {
     policy: 'demon-lord',
     load: async accountId => withTeam(await getDemonLordPolicy(accountId)),
     save: async (accountId, edited) => withTeam(await saveDemonLordPolicy(accountId, edited)),
-    isValid,
+    isValid: edited => fits(demonLordUpdate, edited),
   })
-  const shown = policy.edited ?? withTeam(demonLordDefaults)
-  return { ...policy, shown, isReady: policy.edited !== null, isInvalid: !isValid(shown) }
+  return { ...policy, shown: policy.edited ?? withTeam(demonLordDefaults), isReady: policy.edited !== null }
 }
 
 function withTeam(policy: DemonLordPolicy): EditedPolicy {
   return { ...policy, advancedRarePresetId: policy.advancedRarePresetId ?? null }
-}
-
-function isValid(policy: EditedPolicy): boolean {
-  return fits(demonLordUpdate, policy)
 }

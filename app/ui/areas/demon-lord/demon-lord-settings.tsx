@@ -58,7 +58,7 @@ export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdi
             }
           >
             <Switch
-              checked={shown.useCumulativeDamage}
+              checked={isReady ? shown.useCumulativeDamage : null}
               disabled={!isReady}
               onChange={useCumulativeDamage => edit({ useCumulativeDamage })}
             />
@@ -67,7 +67,7 @@ export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdi
         <Section title="Key timing">
           <Field label="Lock out keys before reset">
             <Switch
-              checked={shown.preResetLockoutEnabled}
+              checked={isReady ? shown.preResetLockoutEnabled : null}
               disabled={!isReady}
               onChange={preResetLockoutEnabled => edit({ preResetLockoutEnabled })}
             />
@@ -101,7 +101,7 @@ export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdi
                 <Switch
                   aria-label={`Fight ${name}`}
                   title={`${name}: ${on ? 'fights' : 'skipped'}`}
-                  checked={on}
+                  checked={isReady ? on : null}
                   disabled={!isReady || moving}
                   onChange={on => fight(difficulty, on)}
                 />

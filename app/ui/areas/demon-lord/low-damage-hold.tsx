@@ -47,15 +47,17 @@ export function LowDamageHold({ client, demo, error, hold }: LowDamageHoldProps)
     <AlertBanner
       tone="error"
       action={
-        <Button kind="main" busy={busy} disabled={gate !== null} onClick={acknowledge}>
-          {busy ? 'Acknowledging…' : 'Acknowledge low damage & resume Demon Lord'}
-        </Button>
+        <>
+          <Button kind="main" busy={busy} disabled={gate !== null} onClick={acknowledge}>
+            {busy ? 'Acknowledging…' : 'Acknowledge low damage & resume Demon Lord'}
+          </Button>
+          {refusal && <Refusal>{refusal}</Refusal>}
+          {gate && <Note>{gate}</Note>}
+        </>
       }
     >
       Low-damage hold on {demonLordDifficultyName(difficulty)}: 1 key dealt {formatCount(damage)} damage (top-chest
       minimum {formatCount(target)}). Demon Lord fights stay paused until acknowledged.
-      {refusal && <Refusal>{refusal}</Refusal>}
-      {gate && <Note>{gate}</Note>}
     </AlertBanner>
   )
 }

@@ -12,7 +12,7 @@ import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import { EditorUnavailableNotice, Note } from '../../pieces/message.tsx'
 import { useChampions } from '../champions.ts'
 import { FramedEditor } from '../framed-editor.tsx'
-import { SaveAlerts, SaveStatus } from '../save-status.tsx'
+import { SaveStatus } from '../save-status.tsx'
 import { GoldKeys } from './gold-keys.tsx'
 import { useRotationChange } from './rotation-change.ts'
 import { SilverKeys } from './silver-keys.tsx'
@@ -37,7 +37,7 @@ export function DoomTowerEditor(props: EditorPanelProps) {
     policy: 'doom-tower',
     load,
     save,
-    isValid,
+    isValid: policy => fits(doomTowerPolicy, policy),
   })
   const isReady = edits.edited !== null
   const policy = edits.edited ?? doomTowerDefaults
@@ -49,13 +49,6 @@ export function DoomTowerEditor(props: EditorPanelProps) {
 
   const notices = (
     <>
-      <SaveAlerts
-        policy={edits}
-        invalid={
-          !isValid(policy) &&
-          'Check the policy: the difficulty order lists Normal and Hard once each · silver targets are one to three positive boss-type IDs.'
-        }
-      />
       {!client.identity && (
         <EditorUnavailableNotice
           title="Account not read"
@@ -79,7 +72,13 @@ export function DoomTowerEditor(props: EditorPanelProps) {
       {...props}
       area="Doom Tower"
       resourceStrip={<Keys client={client} />}
-      status={<SaveStatus policy={edits} accountId={client.identity?.accountId} />}
+      status={
+        <SaveStatus
+          policy={edits}
+          accountId={client.identity?.accountId}
+          invalid="Check the policy: the difficulty order lists Normal and Hard once each · silver targets are one to three positive boss-type IDs."
+        />
+      }
       tabs={[
         {
           id: 'gold-keys',
@@ -104,10 +103,6 @@ export function DoomTowerEditor(props: EditorPanelProps) {
       ]}
     />
   )
-}
-
-function isValid(policy: DoomTowerPolicy): boolean {
-  return fits(doomTowerPolicy, policy)
 }
 
 function Keys({ client }: { client: Client }) {

@@ -29,9 +29,8 @@ export function GoldKeys({ policy, edit, isReady, tower, plan, champions }: Towe
           }
         >
           <Popover id={rulesId} label="Doom Tower settings summary" className="tower-rules">
-            {describeDoomTowerPolicy(policy, champions.nameOf).map(sentence => (
-              <p key={sentence}>{sentence}</p>
-            ))}
+            {isReady &&
+              describeDoomTowerPolicy(policy, champions.nameOf).map(sentence => <p key={sentence}>{sentence}</p>)}
             <p>
               Doom Tower joins the run order only while its single Run order switch is on: the switch includes or
               excludes the whole area and never edits these settings, which stay saved for the next time it is included.
@@ -52,13 +51,15 @@ export function GoldKeys({ policy, edit, isReady, tower, plan, champions }: Towe
               scheduling coverage within the rotation.
             </p>
           </Popover>
-          <ul className="rules" aria-label="Doom Tower rule status">
-            <Rule on={progressionEnabled}>Run order: {progressionEnabled ? 'Included' : 'Off'}</Rule>
-            <Rule>{difficultyOrderText(policy)}</Rule>
-            <Rule>1 Gold key / first clear</Rule>
-            <Rule on={silverEnabled}>Silver farming: {silverEnabled ? 'On' : 'Off'}</Rule>
-            <Rule on={secretRoomsEnabled}>Secret rooms: {secretRoomsEnabled ? 'On' : 'Off'}</Rule>
-          </ul>
+          {isReady && (
+            <ul className="rules" aria-label="Doom Tower rule status">
+              <Rule on={progressionEnabled}>Run order: {progressionEnabled ? 'Included' : 'Off'}</Rule>
+              <Rule>{difficultyOrderText(policy)}</Rule>
+              <Rule>1 Gold key / first clear</Rule>
+              <Rule on={silverEnabled}>Silver farming: {silverEnabled ? 'On' : 'Off'}</Rule>
+              <Rule on={secretRoomsEnabled}>Secret rooms: {secretRoomsEnabled ? 'On' : 'Off'}</Rule>
+            </ul>
+          )}
         </Section>
         <Section
           title="Progression schedule"

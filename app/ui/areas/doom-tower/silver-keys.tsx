@@ -58,7 +58,7 @@ export function SilverKeys({ policy, edit, isReady, tower, plan, champions }: To
         >
           <Switch
             aria-label="Enable silver-key boss farming"
-            checked={silverEnabled}
+            checked={isReady ? silverEnabled : null}
             disabled={!isReady}
             onChange={silverEnabled => edit({ silverEnabled })}
           />
@@ -106,7 +106,7 @@ export function SilverKeys({ policy, edit, isReady, tower, plan, champions }: To
         >
           <Switch
             aria-label="Enable Doom Tower secret rooms"
-            checked={secretRoomsEnabled}
+            checked={isReady ? secretRoomsEnabled : null}
             disabled={!isReady}
             onChange={secretRoomsEnabled => edit({ secretRoomsEnabled })}
           />

@@ -7,10 +7,9 @@ import { useUnsaved } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { Field } from '../../pieces/field.tsx'
-import { AlertBanner } from '../../pieces/message.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { Columns, Section } from '../../pieces/section.tsx'
-import { UnreadPolicy } from '../unread-policy.tsx'
+import { PolicyTroubles, UnreadPolicy } from '../unread-policy.tsx'
 import { EnergyBar } from './energy-bar.tsx'
 import { PotionMixing } from './potion-mixing.tsx'
 import { ReplayStages } from './replay-stages.tsx'
@@ -76,7 +75,7 @@ export function DungeonReplays({ client, energy }: { client: Client; energy: num
       </Section>
       <ReplayStages form={form} disabled={disabled} edit={edit} />
       <PotionMixing form={form} disabled={disabled} edit={edit} />
-      {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
+      <PolicyTroubles open={open} error={error} />
       <Actions>
         <Button kind="main" type="submit" busy={busy} disabled={disabled || !isChanged}>
           {busy ? 'Saving…' : 'Save dungeon settings'}

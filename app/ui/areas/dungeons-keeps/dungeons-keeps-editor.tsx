@@ -1,4 +1,3 @@
-import { accountOf } from '../../../shared/snapshot/reading.ts'
 import { validatedSource } from '../../feeds/account-identity.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
@@ -7,7 +6,7 @@ import { DungeonReplays } from './dungeon-replays.tsx'
 
 export function DungeonsEditor(props: EditorPanelProps) {
   const { client } = props
-  const energy = validatedSource(client).open ? (accountOf(client.result)?.Energy ?? null) : null
+  const energy = validatedSource(client).open ? (client.stocks?.Energy ?? null) : null
   return (
     <FramedEditor
       {...props}

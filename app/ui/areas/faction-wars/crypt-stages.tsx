@@ -1,23 +1,21 @@
 import './crypts.css'
 import { validatedSource } from '../../feeds/account-identity.ts'
 import { useFactionWarsPolicy } from '../../feeds/area-policies.ts'
-import { useEagerChanges } from '../../feeds/eager-changes.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { liveryStyle } from '../../look/heraldry.ts'
-import { AlertBanner, StatusLine } from '../../pieces/message.tsx'
+import { StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { FACTION_CRYPTS } from '../../words/factions.ts'
-import { UnreadPolicy } from '../unread-policy.tsx'
+import { PolicyTroubles, UnreadPolicy } from '../unread-policy.tsx'
 import { CRYPT_CHOICES, cryptChoiceValue, withCryptChoice } from './crypts.ts'
 
 /** Fifteen crests, dark without a stage. */
 export function CryptStages({ client }: { client: Client }) {
   const { accountId, identity, open } = validatedSource(client)
   const policy = useFactionWarsPolicy(accountId, identity, open)
-  const { shown, change } = useEagerChanges(policy)
-  const { busy, error } = policy
-  if (!shown)
+  const { value, busy, error, change } = policy
+  if (!value)
     return (
       <UnreadPolicy
         policy={policy}
@@ -32,14 +30,14 @@ export function CryptStages({ client }: { client: Client }) {
       label="Faction Wars crypt settings"
       aside={<StatusLine>{busy && 'Saving…'}</StatusLine>}
     >
-      {error !== null && <AlertBanner tone="error">Stage change could not be saved. {error}</AlertBanner>}
+      <PolicyTroubles open={open} error={error} failure="Stage change could not be saved." />
       <p>
         Changes save automatically. Factions set to No stage are skipped. Configure a cleared boss stage for the boss
         quest.
       </p>
       <ul className="crypts">
         {FACTION_CRYPTS.map(({ id, faction, name }) => {
-          const choice = cryptChoiceValue(shown.crypts.find(rule => rule.cryptId === id))
+          const choice = cryptChoiceValue(value.crypts.find(rule => rule.cryptId === id))
           return (
             <li key={id} data-crypt={id} data-lit={choice !== '' || undefined} style={liveryStyle(faction)}>
               <i className="crest" data-crest={faction} aria-hidden="true" />
@@ -51,7 +49,7 @@ export function CryptStages({ client }: { client: Client }) {
                 options={CRYPT_CHOICES}
                 disabled={!open}
                 onChange={next =>
-                  next !== choice && change(id, ({ crypts }) => ({ crypts: withCryptChoice(crypts, id, next) }))
+                  next !== choice && change(({ crypts }) => ({ crypts: withCryptChoice(crypts, id, next) }))
                 }
               />
             </li>

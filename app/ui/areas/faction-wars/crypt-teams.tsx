@@ -3,13 +3,14 @@ import type { GearSquad, SavedTeam, SquadGearSelection } from '../../../shared/s
 import { validatedSource } from '../../feeds/account-identity.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
-import { useEagerChanges } from '../../feeds/eager-changes.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { AlertBanner, EmptyFamilyNote, Note, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { FACTION_CRYPTS } from '../../words/factions.ts'
 import { squadChoices, teamChoices } from '../../words/squads.ts'
+import { PolicyTroubles } from '../unread-policy.tsx'
+import { useEagerChanges } from './eager-changes.ts'
 
 const AREA = 'faction-wars'
 const NOTHING_CHOSEN: SquadGearSelection = { teamId: null, squadId: null, liveScope: 'tags' }
@@ -48,7 +49,7 @@ export function CryptTeams({ client }: { client: Client }) {
       aside={<StatusLine>{busy && 'Saving…'}</StatusLine>}
     >
       {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
-      {refusal !== null && <AlertBanner tone="error">Preset change could not be saved. {refusal}</AlertBanner>}
+      <PolicyTroubles open error={refusal} failure="Preset change could not be saved." />
       <Note>Use a saved squad with a Rare champion for the Rare quest.</Note>
       {!open && <EmptyFamilyNote>Select a validated account to configure teams.</EmptyFamilyNote>}
       {answer?.view.teamIssue && <EmptyFamilyNote>{answer.view.teamIssue}</EmptyFamilyNote>}

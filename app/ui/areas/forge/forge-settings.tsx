@@ -10,12 +10,12 @@ import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { Checkbox } from '../../pieces/choice.tsx'
 import { Field } from '../../pieces/field.tsx'
-import { AlertBanner, Note } from '../../pieces/message.tsx'
+import { Note } from '../../pieces/message.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
-import { Columns, Section } from '../../pieces/section.tsx'
+import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { formatCount } from '../../words/figures.ts'
-import { UnreadPolicy } from '../unread-policy.tsx'
+import { PolicyTroubles, UnreadPolicy } from '../unread-policy.tsx'
 import { RelicMix } from './relic-mix.tsx'
 
 /** All but the switch of the area, which belongs to the Run order */
@@ -95,16 +95,12 @@ export function ForgeSettings({ client }: { client: Client }) {
   return (
     <form onSubmit={submit}>
       <fieldset disabled={!open}>
-        <Section
-          title="Approved artifact recipes"
-          aside={
-            <small>
-              {value?.enabled
-                ? 'Forge is enabled in Run order.'
-                : 'Enable Forge in Run order to craft for Advanced Daily quests.'}
-            </small>
-          }
-        >
+        <Section title="Approved artifact recipes">
+          <Note>
+            {value?.enabled
+              ? 'Forge is enabled in Run order.'
+              : 'Enable Forge in Run order to craft for Advanced Daily quests.'}
+          </Note>
           <div className="recipes">
             {RECIPES.map(({ id, name, silver }) => (
               <Checkbox
@@ -117,7 +113,7 @@ export function ForgeSettings({ client }: { client: Client }) {
           </div>
         </Section>
         <Section title="Crafting limits">
-          <Columns>
+          <div className="crafting-limits">
             {LIMITS.map(({ member, label, ...bounds }) => (
               <Field key={member} label={label}>
                 <NumberField
@@ -132,7 +128,7 @@ export function ForgeSettings({ client }: { client: Client }) {
             <Field label="Charm for the Advanced Charm quest">
               <Select value={form.charmId} options={CHARMS} onChange={charmId => edit({ charmId })} />
             </Field>
-          </Columns>
+          </div>
         </Section>
         <Section title="Relic material mix">
           <Note>
@@ -145,7 +141,7 @@ export function ForgeSettings({ client }: { client: Client }) {
             onChange={relicSlots => edit({ relicSlots })}
           />
         </Section>
-        {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
+        <PolicyTroubles open={open} error={error} />
         <Actions>
           <Button kind="main" type="submit" busy={busy} disabled={!draft.isChanged || !isMixComplete}>
             {busy ? 'Saving…' : 'Save Forge settings'}

@@ -11,7 +11,7 @@ import { Field } from '../../pieces/field.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
-import { SaveAlerts, SaveStatus } from '../save-status.tsx'
+import { SaveStatus } from '../save-status.tsx'
 import { SettingSwitches, type SwitchRow } from '../setting-switches.tsx'
 import { ForestOverview } from './forest-overview.tsx'
 
@@ -79,61 +79,45 @@ export function GrimForestEditor(props: EditorPanelProps) {
     policy: 'grim-forest',
     load,
     save,
-    isValid,
+    isValid: policy => fits(grimForestPolicy, policy),
   })
-  const { edit } = edits
-  const policy = edits.edited ?? grimForestDefaults
-  const disabled = edits.edited === null
+  const { edited: policy, edit } = edits
+  const { preferredDifficulty, championPickPriority } = policy ?? grimForestDefaults
   const status = useAreaStatus(grimForest, client.identity, journal.runs)
   const energy = status.status
     ? status.status.distortedEnergy
     : resourceAmount(accountOf(client.result), resource.distortedEnergy)
 
-  const alerts = (
-    <SaveAlerts policy={edits} invalid={!isValid(policy) && 'Grim Forest settings contain an invalid value.'} />
-  )
   const overview = (
-    <>
-      {alerts}
-      <ForestOverview
-        status={status}
-        energy={energy}
-        first={policy.preferredDifficulty}
-        writable={!disabled}
-        onFirst={preferredDifficulty => edit({ preferredDifficulty })}
-      />
-    </>
+    <ForestOverview
+      status={status}
+      energy={energy}
+      first={preferredDifficulty}
+      writable={policy !== null}
+      onFirst={preferredDifficulty => edit({ preferredDifficulty })}
+    />
   )
   const encounters = (
-    <>
-      {alerts}
-      <Section title="Encounter rules" label="Independent encounter toggles">
-        <SettingSwitches rows={ENCOUNTERS} policy={policy} disabled={disabled} edit={edit} />
-      </Section>
-    </>
+    <Section title="Encounter rules" label="Independent encounter toggles">
+      <SettingSwitches rows={ENCOUNTERS} policy={policy} edit={edit} />
+    </Section>
   )
   const team = (
-    <>
-      {alerts}
-      <Section title="Champion selection">
-        <Field label="Champion pick priority">
-          <Select
-            value={policy.championPickPriority}
-            options={PICK_PRIORITIES}
-            disabled={disabled}
-            onChange={championPickPriority => edit({ championPickPriority })}
-          />
-        </Field>
-      </Section>
-    </>
+    <Section title="Champion selection">
+      <Field label="Champion pick priority">
+        <Select
+          value={championPickPriority}
+          options={PICK_PRIORITIES}
+          disabled={!policy}
+          onChange={championPickPriority => edit({ championPickPriority })}
+        />
+      </Field>
+    </Section>
   )
   const vendor = (
-    <>
-      {alerts}
-      <Section title="Vendor currencies" label="Vendor purchases">
-        <SettingSwitches rows={VENDORS} policy={policy} disabled={disabled} edit={edit} />
-      </Section>
-    </>
+    <Section title="Vendor currencies" label="Vendor purchases">
+      <SettingSwitches rows={VENDORS} policy={policy} edit={edit} />
+    </Section>
   )
   return (
     <FramedEditor
@@ -142,7 +126,13 @@ export function GrimForestEditor(props: EditorPanelProps) {
       resourceStrip={
         <AreaResourceItem iconSrc="./resources/FoggyForest_Energy.png" label="Distorted Energy" value={energy} />
       }
-      status={<SaveStatus policy={edits} accountId={client.identity?.accountId} />}
+      status={
+        <SaveStatus
+          policy={edits}
+          accountId={client.identity?.accountId}
+          invalid="Grim Forest settings contain an invalid value."
+        />
+      }
       tabs={[
         { id: 'overview', label: 'Overview', content: overview },
         { id: 'encounters', label: 'Encounters', content: encounters },
@@ -151,8 +141,4 @@ export function GrimForestEditor(props: EditorPanelProps) {
       ]}
     />
   )
-}
-
-function isValid(policy: GrimForestPolicy): boolean {
-  return fits(grimForestPolicy, policy)
 }

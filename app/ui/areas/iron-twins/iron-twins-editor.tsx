@@ -42,7 +42,7 @@ export function IronTwinsEditor(props: EditorPanelProps) {
   )
 }
 
-function Refills({ policy: { value, busy, error, update } }: { policy: AccountPolicyState<IronTwinsPolicy> }) {
+function Refills({ policy: { value, error, change } }: { policy: AccountPolicyState<IronTwinsPolicy> }) {
   return (
     <>
       {value && <KeyWeek withRefill={value.purchaseSundayKeys} />}
@@ -51,8 +51,7 @@ function Refills({ policy: { value, busy, error, update } }: { policy: AccountPo
           label="Allow one key refill per Sunday (UTC)"
           checked={value?.purchaseSundayKeys ?? false}
           disabled={!value}
-          aria-busy={busy || undefined}
-          onChange={purchaseSundayKeys => update({ purchaseSundayKeys })}
+          onChange={purchaseSundayKeys => change(() => ({ purchaseSundayKeys }))}
         />
         {error !== null && <EditorUnavailableNotice title="Iron Twins policy error" detail={error} />}
       </Section>

@@ -9,7 +9,7 @@ import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
 import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
 import { useQuestTeams } from '../arena/quest-teams.ts'
 import { FramedEditor } from '../framed-editor.tsx'
-import { SaveAlerts, SaveStatus } from '../save-status.tsx'
+import { SaveStatus } from '../save-status.tsx'
 import { useTagArenaPolicy } from './tag-arena-policy.ts'
 import { TagBattles } from './tag-battles.tsx'
 import { TagOpponents } from './tag-opponents.tsx'
@@ -29,11 +29,6 @@ export function TagTeamArenaEditor(props: EditorPanelProps) {
           Account not read. Waiting for an account snapshot to load Tag Team Arena settings.
         </p>
       )}
-      <SaveAlerts
-        policy={policy}
-        readFailure="Policy storage error."
-        saveFailure="Last save failed — edit any setting to retry."
-      />
       {content}
       {policy.progress === 'invalid' && (
         <Refusal>
@@ -48,7 +43,14 @@ export function TagTeamArenaEditor(props: EditorPanelProps) {
       {...props}
       area="Tag Team Arena"
       keepPanelsMounted={false}
-      status={<SaveStatus policy={policy} accountId={client.identity?.accountId} />}
+      status={
+        <SaveStatus
+          policy={policy}
+          accountId={client.identity?.accountId}
+          readFailure="Policy storage error."
+          saveFailure="Last save failed — edit any setting to retry."
+        />
+      }
       resourceStrip={
         <>
           <AreaResourceItem

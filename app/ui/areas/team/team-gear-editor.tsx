@@ -12,6 +12,7 @@ import { fetchChampionCatalog } from '../../feeds/champion-catalog.ts'
 import { useCommand } from '../../feeds/command.ts'
 import { useUnsaved } from '../../feeds/unsaved.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
+import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { StateLabel } from '../../pieces/state.tsx'
@@ -77,6 +78,11 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
     })
   }
 
+  function edit(patch: Partial<SquadGearSelection>) {
+    setNotice('')
+    draft.edit(patch)
+  }
+
   function validate() {
     setValidation(null)
     return act('', async () => {
@@ -87,11 +93,13 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
 
   return (
     <>
-      {refusal !== null && <AlertBanner tone="error">{refusal}</AlertBanner>}
-      {notice && <StatusLine state="done">{notice}</StatusLine>}
+      <EditorFoot>
+        {refusal !== null && <AlertBanner tone="error">{refusal}</AlertBanner>}
+        {notice && <StatusLine state="done">{notice}</StatusLine>}
+      </EditorFoot>
       <Section title="Team and gear">
         <GearLine heroIds={targetHeroes(facts)} heroTypes={view.heroTypes} squad={squad} />
-        <TeamChoice area={area} selection={selection} view={view} squads={offered} edit={draft.edit} />
+        <TeamChoice area={area} selection={selection} view={view} squads={offered} edit={edit} />
         {isTeamIncomplete && (
           <EmptyFamilyNote>
             Choose three different presets with four unique champions per round and no overlap.

@@ -1,5 +1,6 @@
 import './area-editor.css'
 import { type ComponentType, createContext, type ReactNode, use, useId, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { Icon } from '../../look/icon.tsx'
 import { AreaBanner } from '../banner/area-banner.tsx'
 import { AreaSceneArt } from '../banner/area-scene-art.tsx'
@@ -12,6 +13,15 @@ export const AccountIdContext = createContext<number | null | undefined>(undefin
 
 /** The editor of an area’s team and gear. Whoever hosts area editors provides it. */
 export const TeamGearContext = createContext<ComponentType<{ areaId: string; accountId: number | null }> | null>(null)
+
+/** The foot of the editor around; null on a tab that is not shown. */
+const FootContext = createContext<Element | null>(null)
+
+/** What became of the last change. It stands at the foot of the editor: in sight, and nothing moves under the pointer. */
+export function EditorFoot({ children }: { children: ReactNode }) {
+  const foot = use(FootContext)
+  return foot && createPortal(children, foot)
+}
 
 const TEAM_TAB_AREAS = [
   'classic-arena',
@@ -56,6 +66,7 @@ export function AreaEditor(props: AreaEditorProps) {
   const [chosen, setChosen] = useState(tabs[0]?.id)
   const active = [activeTabId, chosen, tabs[0]?.id].find(id => tabs.some(tab => tab.id === id))
   const visited = useVisited(active)
+  const [foot, setFoot] = useState<Element | null>(null)
 
   function choose(id: string) {
     if (activeTabId === undefined) setChosen(id)
@@ -111,7 +122,7 @@ export function AreaEditor(props: AreaEditorProps) {
               onSelect={choose}
             />
           )}
-          {status}
+          <FootContext value={foot}>{status}</FootContext>
         </div>
       </header>
       <div className="editor-body scrolls">
@@ -127,11 +138,14 @@ export function AreaEditor(props: AreaEditorProps) {
               tabIndex={0}
               hidden={id !== active}
             >
-              {isFilled(id) && content}
-              {id === 'team' && id === active && <TeamGear areaId={areaId} />}
+              <FootContext value={id === active ? foot : null}>
+                {isFilled(id) && content}
+                {id === 'team' && id === active && <TeamGear areaId={areaId} />}
+              </FootContext>
             </div>
           ))}
       </div>
+      <footer ref={setFoot} className="editor-foot" />
     </section>
   )
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { AccountPolicyState } from './account-policy.ts'
+import type { AccountPolicyState } from '../../feeds/account-policy.ts'
 
 /** Puts a choice into the record as it is by then. */
 type Change<Value> = (value: Value) => Partial<Value>
