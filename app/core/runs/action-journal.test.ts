@@ -219,7 +219,7 @@ test('long journals are spread over several files, of which a change writes one'
   assert.ok(idsIn('42.json').includes('row 59'))
   const files = readdirSync(dir)
   assert.ok(
-    files.every(name => readFileSync(join(dir, name)).length < 1_200_000),
+    files.every(name => readFileSync(join(dir, name)).length < 400_000),
     'no file grows beyond its limit',
   )
   assert.deepEqual(files.flatMap(idsIn).sort(), [...ids].sort())

@@ -49,6 +49,8 @@ export class ActionJournal {
   #isArchiving = false
   /** Ids of rows from before the last start of their account. */
   readonly #earlier: Set<string>
+  /** The rows of each account, and the lists that readers have of them. */
+  readonly #rowsOf: Map<number, ActionRun[]>
   readonly #runsOf = new Map<number, readonly Readonly<ActionRun>[]>()
   #sessionRuns: readonly ActionRun[] | null = null
 
@@ -58,6 +60,7 @@ export class ActionJournal {
     this.#clock = clock
     this.#folder = new JournalFolder(dir)
     this.runs = this.#folder.load(file)
+    this.#rowsOf = Map.groupBy(this.runs, run => run.accountId)
     this.#earlier = new Set(this.runs.map(run => run.id))
     for (const [index, run] of this.runs.entries()) {
       if (settleLoaded(run, clock())) this.#folder.change(run)
@@ -75,6 +78,7 @@ export class ActionJournal {
   append(run: ActionRun): Promise<void> {
     const stored = this.#folder.add(run)
     this.runs.push(run)
+    this.#rowsOf.set(run.accountId, [...(this.#rowsOf.get(run.accountId) ?? []), run])
     this.#publish(run)
     return stored
   }
@@ -148,7 +152,7 @@ export class ActionJournal {
   runsOf(accountId: number): readonly Readonly<ActionRun>[] {
     const known = this.#runsOf.get(accountId)
     if (known) return known
-    const runs = this.runs.filter(run => run.accountId === accountId).map(run => this.#copyOf(run))
+    const runs = (this.#rowsOf.get(accountId) ?? []).map(run => this.#copyOf(run))
     this.#runsOf.set(accountId, runs)
     return runs
   }
@@ -219,9 +223,11 @@ export class ActionJournal {
 
   #remove(runs: ActionRun[]): Promise<void> {
     for (const run of runs) {
+      const { accountId } = run
       this.runs.splice(this.runs.indexOf(run), 1)
+      this.#rowsOf.set(accountId, this.#rowsOf.get(accountId)?.filter(one => one !== run) ?? [])
       this.#copies.delete(run)
-      this.#runsOf.delete(run.accountId)
+      this.#runsOf.delete(accountId)
       this.#expiries.delete(run)
       this.#earlier.delete(run.id)
       this.#changes.delete(run)

@@ -8,7 +8,7 @@ import { renamePatientlyAsync } from '../files/patient-rename.ts'
 import { RewrittenFile } from '../files/rewritten-file.ts'
 
 /** A longer file gives its rows to another: each change writes a file whole. */
-const FULL_LENGTH = 1024 * 1024
+const FULL_LENGTH = 256 * 1024
 
 /** "<account>.json" takes the new rows. Those of a full file go to "<account>.<n>.json", where n grows with time. */
 const nameForm = /^(\d+|unknown)(?:\.(\d+))?\.json$/
