@@ -1,6 +1,7 @@
 import './remove-button.css'
 import type { MouseEvent, ReactNode } from 'react'
 import { Button } from './button.tsx'
+import { handOnFocus } from './hand-on-focus.ts'
 
 interface RemoveButtonProps {
   /** The accessible name */
@@ -17,7 +18,8 @@ export function RemoveButton({ label, disabled, onRemove, children = 'Remove' }:
     const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
     const beside = row?.closest('section')?.querySelectorAll<HTMLElement>(BESIDE_LISTS)
     const next = neighbour?.querySelector<HTMLElement>('.remove') ?? beside?.[beside.length - 1]
-    next?.focus()
+    if (next) next.focus()
+    else handOnFocus(event.currentTarget)
     onRemove()
   }
   return (

@@ -37,7 +37,9 @@ export function CopySettings({ client, clients, disabled }: CopySettingsProps) {
 
   return (
     <>
-      <StatusLine>{notice}</StatusLine>
+      <p role="status" className="copy-notice" title={notice ?? undefined}>
+        {notice}
+      </p>
       <Button
         disabled={disabled || !identity}
         title={
