@@ -6,6 +6,7 @@ import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
 import { forgeDefaults } from '../../shared/settings/forge.ts'
 import { DEFAULT_RUN_ORDER } from '../settings/run-order-store.ts'
+import { uncertaintyNotice } from './status-mirror.ts'
 import { openDemoRoutine } from './test-routine.ts'
 
 let ember: ReturnType<typeof openDemoRoutine>
@@ -55,6 +56,14 @@ test('the Classic Arena waits for rules of its own, or for a file that can be re
   assert.match(status().notices[0] ?? '', /^DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: no saved Classic Arena rules/)
   breakFile(settings.classicArena)
   assert.match(status().notices[0] ?? '', /^DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: (?!no saved)/)
+})
+
+test('a battle that goes on in the background calls nobody; an end that is not known does', () => {
+  const hold = { id: '1', accountId: 7, status: 'uncertain', reason: 'MATCHING_GAME_RUN' } as const
+  const battle = { ...hold, action: 'campaign-daily', targetKey: 'quest:5', verdict: 'pending-game' } as const
+  const lost = { ...hold, action: 'doom-tower-silver', targetStageId: 7, verdict: 'unknown' } as const
+  assert.equal(uncertaintyNotice([battle]), null)
+  assert.match(uncertaintyNotice([battle, lost]) ?? '', /^DAILY_ROUTINE_UNCERTAIN: doom-tower-silver\/stage:7 has /)
 })
 
 test('the Run order decides which of two ready areas is next', () => {

@@ -132,8 +132,7 @@ function viewSnapshot(
     notices: [
       policies.failures['Classic Arena'],
       runOrderNotice(policies),
-      holds.length > 0 &&
-        `DAILY_ROUTINE_UNCERTAIN: ${holds.map(nameHold).join(', ')} has an unresolved operation; only those targets are held and other activities keep running — nothing is replayed.`,
+      uncertaintyNotice(holds),
       dialogs.length > 0 &&
         `DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG: account ${accountId} is waiting for a verified exit from (${dialogs.join(', ')}); observation and reconciliation continue.`,
       ...running.slice(0, 1).map(busyNotice),
@@ -159,6 +158,14 @@ function brokenFiles({ failures }: RoutinePolicies): string[] {
 function runOrderNotice({ failures }: RoutinePolicies): string | null {
   const failure = failures['Run order']
   return failure ? `${failure} Using the default priority. Demon Lord is off until the file can be read.` : null
+}
+
+/** What the game itself still works on is nothing uncertain: it must not call the operator. */
+export function uncertaintyNotice(holds: readonly HoldRow[]): string | null {
+  const uncertain = holds.filter(({ verdict }) => verdict !== 'pending-game')
+  return uncertain.length > 0
+    ? `DAILY_ROUTINE_UNCERTAIN: ${uncertain.map(nameHold).join(', ')} has an unresolved operation; only those targets are held and other activities keep running — nothing is replayed.`
+    : null
 }
 
 function nameHold({ action, targetKey, targetStageId }: HoldRow): string {
