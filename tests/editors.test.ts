@@ -5,7 +5,7 @@ import { RUN_ORDER_AREAS } from '../app/shared/run-order.ts'
 import { areaSlug } from '../app/ui/pieces/banner/banner-art.ts'
 import { until } from './support/corvane.ts'
 import { editorsForTests } from './support/open-editor.ts'
-import { barriers } from './support/window-page.ts'
+import { assertFocused, barriers } from './support/window-page.ts'
 
 const open = editorsForTests()
 
@@ -101,6 +101,29 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await until(isSaved, 'the last edit', 400)
   })
 
+  test('Grim Forest: what was not saved is told, and nothing moves under the pointer', async t => {
+    const saveGrimForestPolicy = () => {
+      throw new Error('The disk is full.')
+    }
+    const { editor } = await open(t, { area: 'Grim Forest', tab: 'Encounters', answers: { saveGrimForestPolicy } })
+    const mimics = editor.getByRole('switch', { name: 'Enable Mimics' })
+    const place = await mimics.boundingBox()
+    await mimics.click()
+    await editor.getByRole('alert').getByText('The disk is full.').waitFor()
+    assert.deepEqual(await mimics.boundingBox(), place)
+  })
+
+  test('Forge: a read that fails leaves the settings to be changed', async t => {
+    const { core, editor } = await open(t, { area: 'Forge' })
+    const attempts = editor.getByRole('spinbutton', { name: 'Daily attempts' })
+    await attempts.fill('3')
+    core.answers.getObservationSnapshot = async (since: number | null) =>
+      failed(await core.ask('getObservationSnapshot', since))
+    await editor.page().getByText('No answer in time.').first().waitFor({ state: 'attached' })
+    assert.ok(await attempts.isEnabled())
+    await assertFocused(attempts)
+  })
+
   test('Iron Twins: the refill is saved with what the Run order has switched', async t => {
     const { core, editor, saves } = await open(t, { area: 'Iron Twins' })
     await editor.getByText('Saved for this account.').waitFor()
@@ -152,6 +175,9 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await slot(4).selectOption('10405')
     await save.click()
     await editor.getByText('Saved slots 10401 · 10402 · 10403 · 10405. Campaign fights with them.').waitFor()
+    await editor.getByRole('button', { name: 'Choose team' }).click()
+    await save.click()
+    await assertFocused(editor.getByRole('button', { name: 'Choose team' }))
     await editor.getByRole('button', { name: 'Use game team' }).click()
     await editor.getByText('Uses the game’s team and leveling rules.').waitFor()
   })
@@ -162,5 +188,13 @@ function stalled(reply: WorkspaceSnapshot): WorkspaceSnapshot {
   if (!reply.changed) return reply
   const sampledAt = new Date(Date.now() - 60_000).toISOString()
   const clients = reply.workspace.clients.map(client => ({ ...client, sampledAt }))
+  return { ...reply, workspace: { ...reply.workspace, clients } }
+}
+
+/** As if no client had answered the last time */
+function failed(reply: WorkspaceSnapshot): WorkspaceSnapshot {
+  if (!reply.changed) return reply
+  const result = { ok: false, code: 'ENGINE_TIMEOUT', message: 'No answer in time.' } as const
+  const clients = reply.workspace.clients.map(client => ({ ...client, result }))
   return { ...reply, workspace: { ...reply.workspace, clients } }
 }

@@ -7,6 +7,7 @@ import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
+import { handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { AlertBanner, EmptyFamilyNote, Loading } from '../../pieces/message.tsx'
 import { Portrait } from '../../pieces/portrait.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -17,7 +18,7 @@ interface CampaignSlotsProps {
   saved: CampaignTeam | null
   isOpen: boolean
   busy: boolean
-  onSave: (slots: CampaignTeam) => void
+  onSave: (slots: CampaignTeam) => Promise<void>
   onCancel: () => void
   /** One more control */
   children: ReactNode
@@ -74,10 +75,22 @@ export function CampaignSlots(props: CampaignSlotsProps) {
         </ol>
       )}
       <Actions>
-        <Button kind="main" busy={busy} disabled={!canSave} onClick={() => onSave(slots)}>
+        <Button
+          kind="main"
+          busy={busy}
+          disabled={!canSave}
+          onClick={({ currentTarget }) => handOnFocus(currentTarget, onSave(slots))}
+        >
           Save Campaign team
         </Button>
-        <Button onClick={onCancel}>Cancel team edit</Button>
+        <Button
+          onClick={({ currentTarget }) => {
+            handOnFocus(currentTarget)
+            onCancel()
+          }}
+        >
+          Cancel team edit
+        </Button>
         <Button busy={refreshing.busy} onClick={refresh}>
           Refresh roster
         </Button>

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { type DungeonStage, dungeonStages, HARD, NORMAL } from '../../../shared/settings/dungeon-replay.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
+import { handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
@@ -45,7 +46,7 @@ export function ReplayStages({ form: { stages }, disabled, edit }: DungeonFormPr
               stage && (
                 <>
                   <Silhouette name={SHAPES[regionId] ?? 'dragon'} lit />
-                  <h4 className="list-name cut">{dungeonName(regionId)}</h4>
+                  <h4 className="list-name">{dungeonName(regionId)}</h4>
                   <StageChoice stage={stage} disabled={disabled || moving} onChange={change} />
                   <RemoveButton
                     label={`Remove ${dungeonName(regionId)}`}
@@ -131,7 +132,13 @@ function AddDungeon({ listed, disabled, onAdd }: AddDungeonProps) {
         options={free.map(({ regionId, name }) => ({ value: regionId, label: name }))}
         onChange={setChosen}
       />
-      <Button disabled={disabled} onClick={() => onAdd(shown.regionId)}>
+      <Button
+        disabled={disabled}
+        onClick={({ currentTarget }) => {
+          handOnFocus(currentTarget)
+          onAdd(shown.regionId)
+        }}
+      >
         Add dungeon
       </Button>
     </Actions>

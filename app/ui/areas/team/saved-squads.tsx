@@ -39,7 +39,10 @@ export function SavedSquads({ squads, captureLabel, canCapture, busy, onCapture 
         </ul>
       )}
       <form onSubmit={capture}>
-        <Field label="Snapshot name">
+        <Field
+          label="Snapshot name"
+          note={!canCapture && 'No eligible champions are confirmed for this team or tag selection.'}
+        >
           <TextField value={name} onChange={setName} />
         </Field>
         <Actions>
