@@ -246,7 +246,6 @@ export class AccountControls {
       active.get(row)?.release()
       cutOff(row, suffix, now())
       this.of(row.accountId).cutOffAt = now()
-      if (suffix === CLIENT_DISCONNECT_OUTPUT_SUFFIX) delete row.stoppedByOperator
     }, owner)
   }
 

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import type { ActionJournalSnapshot, ActionRun } from '../../shared/action-runs.ts'
-import { DESKTOP_STOP_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
+import { CLIENT_DISCONNECT_OUTPUT_SUFFIX, DESKTOP_STOP_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
 import { DAY_MS, parseUtcIso, utcDay } from '../../shared/time.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { renamePatiently } from '../files/patient-rename.ts'
@@ -262,12 +262,12 @@ function isRunning({ status }: ActionRun): boolean {
   return status === 'running'
 }
 
-/** Ends a run that a stop cut off: the game may have changed. */
+/** Ends a run that was cut off, by a stop or by the end of its game: the game may have changed. */
 export function cutOff(run: ActionRun, sentence: string, now: number): void {
   run.status = 'uncertain'
   run.finishedAt = new Date(now).toISOString()
-  run.stoppedByOperator = true
   run.output += sentence
+  if (sentence !== CLIENT_DISCONNECT_OUTPUT_SUFFIX) run.stoppedByOperator = true
 }
 
 /** Whether a row of an earlier process had to be changed. */
