@@ -26,8 +26,10 @@ export async function bench() {
     }
   }
   manager.routine = { ...quietRoutine, chain }
-  for (const { pid } of store.clients.values()) core.startAccount(pid)
+  /** Answers with the longest block of the event loop meanwhile, in milliseconds. */
   const play = async (duration: number) => {
+    const delay = monitorEventLoopDelay({ resolution: 1 })
+    delay.enable()
     for (const end = Date.now() + duration; Date.now() < end; await wait(500)) {
       await observe()
       for (const { pid } of store.clients.values()) {
@@ -35,20 +37,27 @@ export async function bench() {
         chain(identity(pid).accountId, pid)
       }
     }
+    delay.disable()
+    return delay.max / 1e6
   }
+  const whileWatched = await play(5000)
+  for (const { pid } of store.clients.values()) core.startAccount(pid)
   // Starting the hosts is the system's work.
   await play(3000)
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  delay.enable()
-  await play(10_000)
-  delay.disable()
+  const whileActing = await play(10_000)
   const ended = manager.sessionRuns().filter(({ status }) => status === 'succeeded').length
   if (ended < ACCOUNTS) throw new Error(`Only ${ended} runs succeeded.`)
   await core.stop()
   return [
     {
+      // On a busy machine, other programs hold up the core for longer than it does itself.
+      name: `Longest block of the event loop while ${ACCOUNTS} accounts are only watched, in ms`,
+      ratio: whileWatched,
+      atMost: Number.POSITIVE_INFINITY,
+    },
+    {
       name: `Longest block of the event loop while ${ACCOUNTS} accounts act (${ended} runs), in ms`,
-      ratio: delay.max / 1e6,
+      ratio: whileActing,
       atMost: 20,
     },
   ]
