@@ -29,22 +29,24 @@ export function BanPriority({ draft: { policy, change } }: { draft: Draft }) {
         {banPriority.length === 0 ? (
           <Note>No ban priorities configured yet.</Note>
         ) : (
-          <ChampionOrder
-            label="Enemy ban priority list"
-            order={banPriority}
-            writable
-            nameOf={nameOf}
-            portraitOf={family => (
-              <Portrait
-                typeId={family}
-                grade={gradeOf(family)}
-                title={championNameWithTypeId(family, names)}
-                isBanned
-              />
-            )}
-            removeLabel={name => `Remove ${name} from ban priority`}
-            onChange={banPriority => change(() => ({ banPriority }))}
-          />
+          <div className="priorities scrolls">
+            <ChampionOrder
+              label="Enemy ban priority list"
+              order={banPriority}
+              writable
+              nameOf={nameOf}
+              portraitOf={family => (
+                <Portrait
+                  typeId={family}
+                  grade={gradeOf(family)}
+                  title={championNameWithTypeId(family, names)}
+                  isBanned
+                />
+              )}
+              removeLabel={name => `Remove ${name} from ban priority`}
+              onChange={banPriority => change(() => ({ banPriority }))}
+            />
+          </div>
         )}
         <Note>
           Bans the highest-priority champion on this list present on the opposing team. Fallback when none matches: ban

@@ -53,16 +53,18 @@ export function ChampionSelect({ client }: AreaPanelProps) {
           active={section}
           onSelect={setSection}
         />
-        <span className="note">{draft && roster.heroes.length > 0 ? poolLine(draft.pool) : unreadLine(reasons)}</span>
-        <Button
-          icon="reload"
-          title={reasons.join('. ')}
-          disabled={!isOpen}
-          busy={roster.isLoading}
-          onClick={roster.refresh}
-        >
-          {roster.isLoading ? 'Refreshing roster…' : 'Refresh roster'}
-        </Button>
+        <div className="setup-roster">
+          <span className="note">{draft && roster.heroes.length > 0 ? poolLine(draft.pool) : unreadLine(reasons)}</span>
+          <Button
+            icon="reload"
+            title={reasons.join('. ')}
+            disabled={!isOpen}
+            busy={roster.isLoading}
+            onClick={roster.refresh}
+          >
+            {roster.isLoading ? 'Refreshing roster…' : 'Refresh roster'}
+          </Button>
+        </div>
       </div>
       <div className="setup-notices">
         <PolicyNotice client={client} policy={policy} loading="Loading Live Arena policy…" />

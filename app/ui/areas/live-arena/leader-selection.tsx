@@ -92,18 +92,20 @@ function ManualLeaders({ draft }: { draft: Draft }) {
           No manual leader priorities configured. Re-add from excluded tagged champions below or select tags first.
         </Note>
       ) : (
-        <ChampionOrder
-          label="Manual leader priority list"
-          order={leaderPriority}
-          writable
-          nameOf={nameOf}
-          portraitOf={id => (
-            <DraftFace hero={pool.heroes.get(id)} name={`${nameOf(id)} (ID ${id})`} grade={gradeOf(id)} />
-          )}
-          noteOf={id => ({ note: <Auras hero={pool.heroes.get(id)} />, off: isVaulted(pool.heroes.get(id)) })}
-          removeLabel={name => `Remove ${name} from leader priority`}
-          onChange={leaderPriority => change(() => ({ leaderPriority }))}
-        />
+        <div className="priorities scrolls">
+          <ChampionOrder
+            label="Manual leader priority list"
+            order={leaderPriority}
+            writable
+            nameOf={nameOf}
+            portraitOf={id => (
+              <DraftFace hero={pool.heroes.get(id)} name={`${nameOf(id)} (ID ${id})`} grade={gradeOf(id)} />
+            )}
+            noteOf={id => ({ note: <Auras hero={pool.heroes.get(id)} />, off: isVaulted(pool.heroes.get(id)) })}
+            removeLabel={name => `Remove ${name} from leader priority`}
+            onChange={leaderPriority => change(() => ({ leaderPriority }))}
+          />
+        </div>
       )}
       {excluded.length > 0 && (
         <section className="excluded scrolls" aria-label="Excluded tagged champions" onScroll={onScroll}>
