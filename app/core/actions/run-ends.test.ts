@@ -42,18 +42,21 @@ for (const actionHost of [true, false])
     }
   })
 
-test('a process that cannot be killed keeps its account busy until it ends by itself', async t => {
-  const core = await startTestActions({}, { actionHost: false, deadlines: { 'gem-mine': 100 } })
+test('a process that cannot be killed keeps its account busy until it is gone', async t => {
+  const core = await startTestActions({}, { actionHost: false })
   t.after(() => core.stop())
   core.startAccount()
-  core.game.spoil({ afterMs: 3000 })
+  core.game.spoil({ report: 'never' })
+  const row = await core.begin('gem-mine')
+  await until(() => row.output)
   const kill = t.mock.method(ChildProcess.prototype, 'kill', function (this: ChildProcess) {
     return !this.emit('error', new Error('kill EPERM'))
   })
-  const row = await core.run('gem-mine')
+  core.manager.processes.kill(7001, 70_001)
   assert.equal(row.status, 'uncertain')
   assert.match(row.output, /\nACTION_PROCESS_ERROR: kill EPERM\n/)
   assert.ok(core.manager.isBusy(7001, 70_001))
   kill.mock.restore()
+  core.manager.processes.kill(7001, 70_001)
   await until(() => !core.manager.isBusy(7001, 70_001))
 })
