@@ -51,6 +51,14 @@ suite('What was done', { concurrency: 4 }, () => {
     await page.getByText('No actions journaled yet for Rowan').first().waitFor()
   })
 
+  test('However long the latest news is, a narrow window keeps the way to the whole log beside it', async t => {
+    const { page, button } = await open(t, [sampleRun('long', { output: `gem-mine: ${'unexpected '.repeat(30)}` })])
+    await page.setViewportSize({ width: 560, height: 700 })
+    await button(/^Latest activity: .*unexpected/).waitFor()
+    const log = await button('Open Actions log').boundingBox()
+    assert.ok(log && log.x + log.width <= 560 && log.height < 30, JSON.stringify(log))
+  })
+
   test('The Chronicle’s height follows the keys and the pointer, within its bounds', async t => {
     const { page, button } = await open(t, [sampleRun('one')])
     await button(/Open Activity Chronicle$/).click()

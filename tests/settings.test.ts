@@ -15,7 +15,6 @@ async function open(t: TestContext, opener: string, answers: DemoCore['answers']
   Object.assign(core.answers, answers)
   const { page, button } = await openWindow(t, core)
   core.page = page
-  page.setDefaultTimeout(20_000)
   await button(opener).click()
   const editor = page.locator('.area-editor')
   return { core, page, editor, tab: (name: string) => editor.getByRole('tab', { name }).click() }

@@ -72,10 +72,13 @@ const watch = `
     for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration)
   }).observe({ type: 'longtask' })
   const seen = {}
-  while (!seen[${CHANGES}]) {
-    seen[amount.textContent.split(' ')[1]] ??= Date.now()
-    await pause(10)
-  }
+  await new Promise(done => {
+    const note = () => {
+      seen[amount.textContent.split(' ')[1]] ??= Date.now()
+      if (seen[${CHANGES}]) done()
+    }
+    new MutationObserver(note).observe(amount, { characterData: true, childList: true, subtree: true })
+  })
   await pause(${LINGER_MS})
   return { seen, longestTask }`
 

@@ -235,6 +235,7 @@ suite('The window', { concurrency: 4 }, () => {
     const { page, button } = await open(t)
     await button('Settings').click()
     await page.getByRole('tab', { name: 'UI Settings' }).click()
+    await button('This account (Aster)').waitFor()
     await page.getByRole('radio', { name: 'High Elves' }).check()
     await page.getByLabel('Semantic color palette').selectOption('Original Guide')
     for (const start of ['first', 'next']) {
