@@ -79,6 +79,8 @@ test('a new roster takes out who left, and is not saved when nobody did', () => 
   assert.deepEqual(reconcileWithRoster([hero(2), hero(3)])(policy), { roles: policyWith({ Damage: [2] }).roles })
   const first = reconcileWithRoster([hero(1), hero(2)])({ ...policy, leaderPriority: [], leaderInitialized: false })
   assert.deepEqual(first, { leaderPriority: [1, 2], leaderInitialized: true })
+  const crowd = Array.from({ length: 300 }, (_, index) => hero(index + 1))
+  assert.equal(reconcileWithRoster(crowd)({ ...policy, leaderInitialized: false }).leaderPriority?.length, 256)
 })
 
 test('roles have names and ids of their own', () => {

@@ -33,6 +33,8 @@ export function toggleTag(tag: number, roster: RosterHero[]): Change {
   }
 }
 
+const MAX_LEADERS = 256
+
 /** Takes out who left the pool since the roster was last read. Without a difference nothing is left to save. */
 export function reconcileWithRoster(roster: RosterHero[]): Change {
   return policy => {
@@ -40,7 +42,8 @@ export function reconcileWithRoster(roster: RosterHero[]): Change {
     const isFirst = !policy.leaderInitialized && pool.size > 0
     const next = {
       roles: keepMembers(policy.roles, pool),
-      leaderPriority: isFirst ? [...pool] : policy.leaderPriority.filter(id => pool.has(id)),
+      // More could not be saved. The others can be added by hand.
+      leaderPriority: isFirst ? [...pool].slice(0, MAX_LEADERS) : policy.leaderPriority.filter(id => pool.has(id)),
       leaderInitialized: policy.leaderInitialized || isFirst,
     }
     const names = Object.keys(next) as (keyof typeof next)[]
