@@ -123,8 +123,8 @@ export const offers: Offer[] = [
 ]
 
 /** The number by which quests know them. */
-const DUNGEONS = 2
-const DUNGEON_ENERGY = 16
+export const DUNGEONS = 2
+export const DUNGEON_ENERGY = 16
 const CITY_STAGES = 101
 const CRYPT_KEYS = 4
 
