@@ -6,6 +6,8 @@ export interface Unsaved<Value> {
   shown: Value | null
   edit: (patch: Partial<Value>) => void
   isChanged: boolean
+  /** The last edit is stored. */
+  isSaved: boolean
   /** Answers whether something was saved. */
   save: () => Promise<boolean>
 }
@@ -19,13 +21,16 @@ export function useUnsaved<Value extends object>(
   store: (edited: Value) => Promise<boolean>,
 ): Unsaved<Value> {
   const [edited, setEdited] = useState<Value | null>(null)
+  const [hasSaved, setHasSaved] = useState(false)
   const isChanged = edited !== null && !isEqual(edited, stored)
   return {
     shown: edited ?? stored,
     isChanged,
+    isSaved: hasSaved && !isChanged,
     edit: patch => setEdited(current => withPatch(current ?? stored, patch)),
     async save() {
       if (!isChanged || !(await store(edited))) return false
+      setHasSaved(true)
       // An edit that was made meanwhile is still unsaved.
       setEdited(current => (current === edited ? null : current))
       return true

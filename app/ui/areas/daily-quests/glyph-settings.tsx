@@ -17,6 +17,7 @@ import {
   glyphLabel,
   glyphMaterialsOf,
 } from '../../words/glyph-materials.ts'
+import { SaveButton } from '../save-button.tsx'
 import { GlyphRack } from './glyph-rack.tsx'
 
 const stocks = new AccountPolls(identity => window.api.getGlyphStock(identity), 15_000)
@@ -100,11 +101,9 @@ export function GlyphSettings({ client, policy, disabled, isShown }: GlyphSettin
           </ul>
         </Section>
       )}
-      <Actions>
-        <Button kind="main" type="submit" busy={busy} disabled={disabled || !isChanged}>
-          Save Glyph settings
-        </Button>
-      </Actions>
+      <SaveButton draft={{ ...draft, isChanged }} busy={busy} disabled={disabled}>
+        Save Glyph settings
+      </SaveButton>
     </form>
   )
 }

@@ -21,7 +21,7 @@ export function DemonLordHistory({ client: { identity }, runs }: { client: Clien
   if (!rows) return <Loading>Loading key history…</Loading>
   if (rows.length === 0) return <EmptyFamilyNote>No recorded Demon Lord keys for this account.</EmptyFamilyNote>
   return (
-    <>
+    <div className="key-history">
       <Note>Corvane keys by Demon Lord reset day.</Note>
       {[...Map.groupBy(rows, ({ bossDay }) => bossDay)].map(([day, keys]) => (
         <DataTable
@@ -33,7 +33,7 @@ export function DemonLordHistory({ client: { identity }, runs }: { client: Clien
           columns={COLUMNS}
         />
       ))}
-    </>
+    </div>
   )
 }
 

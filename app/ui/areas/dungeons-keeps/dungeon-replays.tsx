@@ -5,10 +5,10 @@ import { validatedSource } from '../../feeds/account-identity.ts'
 import { useDungeonReplayPolicy } from '../../feeds/area-policies.ts'
 import { useUnsaved } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
-import { Actions, Button } from '../../pieces/button.tsx'
 import { Field } from '../../pieces/field.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { Columns, Section } from '../../pieces/section.tsx'
+import { SaveButton } from '../save-button.tsx'
 import { PolicyTroubles, UnreadPolicy } from '../unread-policy.tsx'
 import { EnergyBar } from './energy-bar.tsx'
 import { PotionMixing } from './potion-mixing.tsx'
@@ -31,7 +31,7 @@ export function DungeonReplays({ client, energy }: { client: Client; energy: num
   const policy = useDungeonReplayPolicy(accountId, identity, open)
   const { value, busy, error } = policy
   const draft = useUnsaved<DungeonForm>(value && formOf(value), policy.update)
-  const { shown: form, edit, isChanged } = draft
+  const { shown: form, edit } = draft
   if (!form)
     return (
       <UnreadPolicy
@@ -76,11 +76,9 @@ export function DungeonReplays({ client, energy }: { client: Client; energy: num
       <ReplayStages form={form} disabled={disabled} edit={edit} />
       <PotionMixing form={form} disabled={disabled} edit={edit} />
       <PolicyTroubles open={open} error={error} />
-      <Actions>
-        <Button kind="main" type="submit" busy={busy} disabled={disabled || !isChanged}>
-          {busy ? 'Saving…' : 'Save dungeon settings'}
-        </Button>
-      </Actions>
+      <SaveButton draft={draft} busy={busy} disabled={disabled}>
+        Save dungeon settings
+      </SaveButton>
     </form>
   )
 }

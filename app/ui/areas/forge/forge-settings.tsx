@@ -7,7 +7,6 @@ import { validatedSource } from '../../feeds/account-identity.ts'
 import { useForgePolicy } from '../../feeds/area-policies.ts'
 import { useUnsaved } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
-import { Actions, Button } from '../../pieces/button.tsx'
 import { Checkbox } from '../../pieces/choice.tsx'
 import { Field } from '../../pieces/field.tsx'
 import { Note } from '../../pieces/message.tsx'
@@ -15,6 +14,7 @@ import { NumberField } from '../../pieces/number-field.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { formatCount } from '../../words/figures.ts'
+import { SaveButton } from '../save-button.tsx'
 import { PolicyTroubles, UnreadPolicy } from '../unread-policy.tsx'
 import { RelicMix } from './relic-mix.tsx'
 
@@ -142,11 +142,9 @@ export function ForgeSettings({ client }: { client: Client }) {
           />
         </Section>
         <PolicyTroubles open={open} error={error} />
-        <Actions>
-          <Button kind="main" type="submit" busy={busy} disabled={!draft.isChanged || !isMixComplete}>
-            {busy ? 'Saving…' : 'Save Forge settings'}
-          </Button>
-        </Actions>
+        <SaveButton draft={draft} busy={busy} disabled={!isMixComplete}>
+          Save Forge settings
+        </SaveButton>
       </fieldset>
     </form>
   )
