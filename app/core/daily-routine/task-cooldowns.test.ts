@@ -49,6 +49,7 @@ const ran = (members: Partial<ActionRun>): Told => {
   return { runs: { all: session, session, client: session } }
 }
 
+const newStock = { Revision: '2', NextRefreshUtc: '2030-01-01T00:00:00Z' }
 const poorUpgrade = {
   state: 'no-silver',
   questId: 1,
@@ -68,6 +69,11 @@ const cases: [what: string, minutes: number, left: number][] = [
   ['a task that was tried once', 1, minutesLeft(ironTwins)],
   ['one that changed nothing three times', 4, minutesLeft(ironTwins, {}, { tries: 3 })],
   ['one that never changes anything', 30, minutesLeft(ironTwins, {}, { tries: 9 })],
+  [
+    'the same while the Market gets new stock every hour',
+    30,
+    minutesLeft(ironTwins, {}, { tries: 9, later: { sample: { 'Account.MarketStock': newStock } } }),
+  ],
   [
     'the same after its settings were saved',
     1,

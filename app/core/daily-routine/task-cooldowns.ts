@@ -34,7 +34,7 @@ export interface Cooldown {
   fruitless: number
   /** It looked for refills. */
   isRefill: boolean
-  /** The day, the Market stock and the settings then: others are worth an early try. */
+  /** The day and the settings then: others are worth an early try. */
   setting: string
 }
 
@@ -155,7 +155,7 @@ const policyOf: Record<RunOrderArea, keyof RoutinePolicies> = {
   'Faction Wars': 'factionWars',
 }
 
-function settingOf(action: ActionName, { policies, account, now }: RoutineFacts): string {
+function settingOf(action: ActionName, { policies, now }: RoutineFacts): string {
   const area = RUN_ORDER_AREAS.find(one => RUN_ORDER_AREA_ACTIONS[one].includes(action))
-  return canonical([utcDay(now), account.MarketStock?.Revision, area && policies[policyOf[area]]])
+  return canonical([utcDay(now), area && policies[policyOf[area]]])
 }
