@@ -123,6 +123,11 @@ function GlyphChoice({ chosen, stock, disabled, onAdd }: GlyphChoiceProps) {
   const offered = glyphs.find(({ id }) => id === picked) ?? glyphs.find(({ id }) => !chosen.includes(id)) ?? glyphs[0]
   const id = offered?.id ?? 0
 
+  function choose(type: GlyphType) {
+    setType(type)
+    setPicked(null)
+  }
+
   function add() {
     onAdd(id)
     setPicked(null)
@@ -131,7 +136,7 @@ function GlyphChoice({ chosen, stock, disabled, onAdd }: GlyphChoiceProps) {
   return (
     <>
       <Field label="Glyph type">
-        <Select value={type} options={TYPES} disabled={disabled} onChange={setType} />
+        <Select value={type} options={TYPES} disabled={disabled} onChange={choose} />
       </Field>
       <Field label="Glyph rank">
         <Select
