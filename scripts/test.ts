@@ -31,7 +31,7 @@ function tool(program: string, ...args: string[]): Promise<void> {
 
 /** A test that hangs fails by its name, instead of holding up all others for ever. */
 function tests(...patterns: string[]): Promise<void> {
-  return run(process.execPath, ['--test', '--test-timeout=120000', '--test-force-exit', ...patterns])
+  return run(process.execPath, ['--test', '--test-timeout=120000', ...patterns])
 }
 
 interface Outcome {
