@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process'
+import { availableParallelism } from 'node:os'
 import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
 import { run, stop } from './work.mjs'
@@ -17,8 +18,10 @@ if (chosenFiles.length > 0) {
     step('Types of the window', tool('typescript/bin/tsc', '-p', 'app/ui/tsconfig.json')),
   ])
   checks.forEach(report)
-  report(await step('Unit tests', tests('app/**/*.test.ts', 'simulator/**/*.test.ts', 'scripts/**/*.test.ts')))
-  report(await step('End-to-end tests', tests('tests/**/*.test.ts')))
+  const unitTests = ['app/**/*.test.ts', 'simulator/**/*.test.ts', 'scripts/**/*.test.ts']
+  report(await step('Unit tests', tests(unitTests, availableParallelism())))
+  // Each of these files has a browser of its own, which keeps two processors busy.
+  report(await step('End-to-end tests', tests(['tests/**/*.test.ts'], Math.ceil(availableParallelism() / 2))))
 }
 
 async function setUp(): Promise<void> {
@@ -30,8 +33,8 @@ function tool(program: string, ...args: string[]): Promise<void> {
 }
 
 /** A test that hangs fails by its name, instead of holding up all others for ever. */
-function tests(...patterns: string[]): Promise<void> {
-  return run(process.execPath, ['--test', '--test-timeout=120000', ...patterns])
+function tests(patterns: string[], atOnce: number): Promise<void> {
+  return run(process.execPath, ['--test', '--test-timeout=180000', `--test-concurrency=${atOnce}`, ...patterns])
 }
 
 interface Outcome {
