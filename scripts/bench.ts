@@ -1,3 +1,5 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
 import { globSync } from 'node:fs'
 import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
@@ -6,28 +8,42 @@ import { stop } from './work.mjs'
 /** What the function `bench` of a `name.bench.ts` answers: costs, where possible as multiples of unavoidable ones. */
 interface Measurement {
   name: string
-  ratio: number
-  /** Infinite for a cost that is only shown. */
-  atMost: number
+  /** Null for infinity, which does not reach another process. */
+  ratio: number | null
+  /** The same for a cost that is only shown. */
+  atMost: number | null
 }
 
-await Promise.all([buildPage(), needBrowser()]).catch(stop)
+const [chosen] = process.argv.slice(2)
 
-const rows = [rowOf('measured', 'at most', '')]
-for (const file of globSync(['app/**/*.bench.ts', 'tests/*.bench.ts']).sort()) {
-  const { bench }: { bench: () => Promise<Measurement[]> } = await import(`../${file}`)
-  const measurements = await bench().catch(error => {
-    console.error(`${file}:`, error)
-    process.exitCode = 1
-    return []
+if (process.send && chosen) {
+  const { bench } = await import(`../${chosen}`)
+  process.send(await bench(), () => process.exit())
+} else {
+  await Promise.all([buildPage(), needBrowser()]).catch(stop)
+  const rows = [rowOf('measured', 'at most', '')]
+  const files = chosen ? [chosen] : globSync(['app/**/*.bench.ts', 'tests/*.bench.ts']).sort()
+  for (const file of files) for (const measurement of await measure(file)) rows.push(judge(measurement))
+  console.log(rows.join('\n'))
+}
+
+/** In a process of its own: what one leaves in the memory must not slow down the next. */
+async function measure(file: string): Promise<Measurement[]> {
+  const child = fork(import.meta.filename, [file])
+  let measurements: Measurement[] = []
+  child.on('message', answer => {
+    measurements = answer as Measurement[]
   })
-  for (const { name, ratio, atMost } of measurements) {
-    const missed = !(ratio <= atMost)
-    rows.push(rowOf(ratio.toFixed(2), Number.isFinite(atMost) ? String(atMost) : '', missed ? `${name}: MISSED` : name))
-    if (missed) process.exitCode = 1
-  }
+  const [exitCode] = await once(child, 'exit')
+  if (exitCode !== 0) process.exitCode = 1
+  return measurements
 }
-console.log(rows.join('\n'))
+
+function judge({ name, ratio, atMost }: Measurement): string {
+  const missed = atMost !== null && !(ratio !== null && ratio <= atMost)
+  if (missed) process.exitCode = 1
+  return rowOf(ratio?.toFixed(2) ?? '–', String(atMost ?? ''), missed ? `${name}: MISSED` : name)
+}
 
 function rowOf(measured: string, atMost: string, name: string): string {
   return `${measured.padStart(9)}  ${atMost.padStart(7)}  ${name}`

@@ -22,7 +22,7 @@ export async function bench() {
   const line = 'desktop-action: one of the many lines that the engine prints about its work\n'
   const runs: ActionRun[] = Array.from({ length: RUNS }, (_, index) => {
     const action = actions[index % actions.length] as OperationRecord['action']
-    const ended = { startedAt: at('11:50'), finishedAt: at('11:52') }
+    const ended = { startedAt: at('11:56'), finishedAt: at('11:58') }
     // As one piece, the way it comes from the journal.
     const output = Buffer.from(`${index}\n`.padEnd(OUTPUT, line)).toString()
     return testRun({ accountId: ACCOUNT, operationId: `${index}`, action, status: 'succeeded', output, ...ended })
