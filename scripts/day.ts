@@ -43,5 +43,8 @@ for (const { name, faults } of rules) {
   for (const fault of found) console.log(`    ${fault}`)
   if (found.length > 0) process.exitCode = 1
 }
-console.log(`\nTime ran ${speed().toFixed(0)} times as fast as real time.`)
+const reached = Math.round(speed())
+const isSlower = reached < 0.9 * Number(values.speed)
+console.log(`\nTime ran ${reached} times as fast as real time.`)
+if (isSlower) console.log(`The machine could not keep up with ${values.speed}, so time waited for it.`)
 process.exit()
