@@ -13,6 +13,9 @@ export interface BookEntry {
   tolerance: number
 }
 
+/** The window gets no more battles of an arena than these. */
+const SHOWN_BATTLES = 50
+
 const CLASSIC_ARENA = 3
 const TAG_ARENA = 6
 
@@ -32,9 +35,10 @@ export async function readBooks(core: WindowlessCore, game: AccountRecord): Prom
   const tag = (await core.ask('getTagArenaHistory', id)).filter(isSettled)
   const boss = await core.ask('getDemonLordHistory', id)
   const entry = (what: string, corvane: number, game = 0, tolerance = 0) => ({ what, corvane, game, tolerance })
+  const shown = (fought = 0) => Math.min(fought, SHOWN_BATTLES)
   return [
-    entry('battles in the Classic Arena', classic.length, battles[CLASSIC_ARENA]),
-    entry('series in the Tag Team Arena', tag.length, battles[TAG_ARENA]),
+    entry('battles in the Classic Arena', classic.length, shown(battles[CLASSIC_ARENA])),
+    entry('series in the Tag Team Arena', tag.length, shown(battles[TAG_ARENA])),
     entry('Demon Lord keys', boss.length, spent[resource.demonLordKey]),
     ...payments.map(([what, type, file]) =>
       entry(what, amountOut(join(core.profile, `${file}.sqlite`), id, type), spent[type], 2),
