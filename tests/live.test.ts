@@ -37,7 +37,12 @@ test('a started account takes one command after the other, each seen to its end'
     const account = { pid: 7001, sessionId, accountId: 70001 }
     const refused = await api.startAction({ ...account, action: 'gem-mine' }).catch(error => error.message)
     const started = await api.setAccountBotRunning(account, true)
-    const first = await api.startAction({ ...account, action: 'return-bastion' })
+    // A reward may have taken the first turn.
+    const untilFree = error => {
+      if (!error.message.includes('ACTION_ACCOUNT_BUSY')) throw error
+    }
+    const goBack = () => api.startAction({ ...account, action: 'return-bastion' }).catch(untilFree)
+    const first = await until(goBack, 'its turn')
     const second = await api.startAction({ ...account, action: 'gem-mine' })
     const runs = await until(async () => {
       const { runs: all } = await api.getActionsSnapshot(null)
