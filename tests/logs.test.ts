@@ -65,9 +65,8 @@ suite('What was done', { concurrency: 4 }, () => {
     const seam = page.getByRole('separator', { name: 'Resize Activity Chronicle' })
     await seam.press('ArrowUp')
     assert.equal(await seam.getAttribute('aria-valuenow'), '200')
-    const box = await seam.boundingBox()
-    assert.ok(box)
-    await page.mouse.move(600, box.y + 4)
+    // Waits until the seam has come to rest.
+    await seam.hover()
     await page.mouse.down()
     await page.mouse.move(600, 100, { steps: 3 })
     await page.mouse.up()
