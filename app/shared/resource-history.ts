@@ -12,9 +12,9 @@ export interface ResourceMonthRow {
   amountOut: bigint
 }
 
-/** All resources of a day together. */
+/** All resources of a day together. Sums that a number would not hold exactly come as a bigint. */
 export interface ResourceDaySummary {
   day: string
-  amountIn: number
-  amountOut: number
+  amountIn: number | bigint
+  amountOut: number | bigint
 }

@@ -39,7 +39,8 @@ interface ResourceCalendarProps {
 export function ResourceCalendar({ month, summaries, onDay }: ResourceCalendarProps) {
   const today = useTimed(utcDay)
   const recorded = new Map(summaries.filter(({ day }) => day.startsWith(monthKey(month))).map(row => [row.day, row]))
-  const most = Math.max(0, ...[...recorded.values()].flatMap(({ amountIn, amountOut }) => [amountIn, amountOut]))
+  const amounts = [...recorded.values()].flatMap(({ amountIn, amountOut }) => [Number(amountIn), Number(amountOut)])
+  const most = Math.max(0, ...amounts)
   return (
     <>
       {/* biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its days are there to be pressed */}

@@ -53,8 +53,8 @@ function stretchesOf(days: WeekRidgeProps['days']): { from: number; rows: Resour
 }
 
 /** Small days would vanish beside the largest one. */
-function share(amount: number, most: number): number {
-  return most > 0 ? Math.sqrt(amount / most) : 0
+function share(amount: number | bigint, most: number): number {
+  return most > 0 ? Math.sqrt(Number(amount) / most) : 0
 }
 
 /** One hill for each day, with a pass between two of them. */

@@ -9,6 +9,8 @@ const dayText = matching(/^\d{4}-\d{2}-\d{2}$/)
 const monthText = matching(/^\d{4}-(0[1-9]|1[0-2])$/)
 const deltaList = list(record({ resourceTypeId: integerIn(1), amountIn: integerIn(0), amountOut: integerIn(0) }))
 
+type Sums = Pick<ResourceMonthRow, 'amountIn' | 'amountOut'>
+
 /** Per account and UTC day, how much of each resource came in and went out. */
 export class ResourceHistoryStore {
   readonly #database: HeldDatabase
@@ -56,7 +58,8 @@ export class ResourceHistoryStore {
     const sql = `
       SELECT day_utc AS day, SUM(amount_in) AS amountIn, SUM(amount_out) AS amountOut
       FROM resource_day WHERE account_id = ? GROUP BY day_utc ORDER BY day_utc`
-    return this.#rows('Reading the resource day summary', prepare => prepare(sql).all(accountId))
+    const rows = this.#exactRows<{ day: string } & Sums>('Reading the resource day summary', sql, [accountId])
+    return rows.map(({ day, amountIn, amountOut }) => ({ day, amountIn: plain(amountIn), amountOut: plain(amountOut) }))
   }
 
   day(accountId: number, day: string): ResourceDayRow[] {
@@ -76,11 +79,8 @@ export class ResourceHistoryStore {
       SELECT resource_type_id AS resourceTypeId, SUM(amount_in) AS amountIn, SUM(amount_out) AS amountOut
       FROM resource_day WHERE account_id = ? AND day_utc BETWEEN ? AND ?
       GROUP BY resource_type_id ORDER BY resource_type_id`
-    const rows = this.#rows<Record<keyof ResourceMonthRow, bigint>>('Reading the resource month totals', prepare => {
-      const totals = prepare(sql)
-      totals.setReadBigInts(true)
-      return totals.all(accountId, `${month}-01`, `${month}-31`)
-    })
+    const values = [accountId, `${month}-01`, `${month}-31`]
+    const rows = this.#exactRows<{ resourceTypeId: bigint } & Sums>('Reading the resource month totals', sql, values)
     return rows.map(row => ({ ...row, resourceTypeId: Number(row.resourceTypeId) }))
   }
 
@@ -88,9 +88,22 @@ export class ResourceHistoryStore {
     this.#database.close()
   }
 
+  /** With every number as a bigint */
+  #exactRows<Row>(doing: string, sql: string, values: (string | number)[]): Row[] {
+    return this.#rows(doing, prepare => {
+      const sums = prepare(sql)
+      sums.setReadBigInts(true)
+      return sums.all(...values)
+    })
+  }
+
   #rows<Row>(doing: string, select: (prepare: Prepare) => unknown[]): Row[] {
     return this.#database.read(doing, select).map(row => ({ ...(row as Row) }))
   }
+}
+
+function plain(sum: bigint): number | bigint {
+  return sum <= Number.MAX_SAFE_INTEGER ? Number(sum) : sum
 }
 
 function validateAccountId(accountId: unknown): void {

@@ -67,13 +67,15 @@ test('after a long gap, and after a refused write, counting goes on from the new
   ])
 })
 
-test('days add up, and months beyond what a number holds', () => {
+test('days and months add up, also beyond what a number holds', () => {
   const much = Number.MAX_SAFE_INTEGER
   for (const day of ['2024-02-01', '2024-02-29', '2024-03-01'])
     store.record(7, day, [{ resourceTypeId: 1, amountIn: much, amountOut: 1 }])
   store.record(7, '2024-03-01', [{ resourceTypeId: 2, amountIn: 0, amountOut: 4 }])
   assert.deepEqual(store.month(7, '2024-02'), [{ resourceTypeId: 1, amountIn: 2n * BigInt(much), amountOut: 2n }])
   assert.deepEqual(store.days(7).at(-1), { day: '2024-03-01', amountIn: much, amountOut: 5 })
+  store.record(7, '2024-03-01', [{ resourceTypeId: 2, amountIn: much, amountOut: 0 }])
+  assert.equal(store.days(7).at(-1)?.amountIn, 2n * BigInt(much))
   assert.deepEqual(store.days(8), [])
 })
 
