@@ -46,7 +46,12 @@ suite('What was done', { concurrency: 4 }, () => {
       assert.equal(await rows.count(), 1)
     }
     await button(/^Technical details for Gem mine collection/).click()
-    await page.getByText('failed\ngem-mine\ngem-mine: something new').waitFor()
+    const details = page.getByText('failed\ngem-mine\ngem-mine: something new')
+    await details.waitFor()
+    await button('Collapse Activity Chronicle').click()
+    await details.waitFor({ state: 'detached' })
+    await button(/Open Activity Chronicle$/).click()
+    await details.waitFor()
     await page.getByRole('tab', { name: 'Rowan' }).click()
     await page.getByText('No actions journaled yet for Rowan').first().waitFor()
   })
@@ -65,13 +70,19 @@ suite('What was done', { concurrency: 4 }, () => {
     const seam = page.getByRole('separator', { name: 'Resize Activity Chronicle' })
     await seam.press('ArrowUp')
     assert.equal(await seam.getAttribute('aria-valuenow'), '200')
-    // Waits until the seam has come to rest.
-    await seam.hover()
-    await page.mouse.down()
-    await page.mouse.move(600, 100, { steps: 3 })
-    await page.mouse.up()
-    await seam.and(page.locator('[aria-valuenow="440"]')).waitFor()
-    assert.equal((await page.getByRole('region', { name: 'Account Activity Chronicle' }).boundingBox())?.height, 440)
+    const heightAfterDrag = async (to: number) => {
+      // Waits until the seam has come to rest.
+      await seam.hover()
+      await page.mouse.down()
+      await page.mouse.move(600, to, { steps: 3 })
+      await page.mouse.up()
+      return (await page.getByRole('region', { name: 'Account Activity Chronicle' }).boundingBox())?.height
+    }
+    assert.equal(await heightAfterDrag(100), 440)
+    assert.equal(await seam.getAttribute('aria-valuenow'), '440')
+    await page.getByRole('tab', { name: 'Rowan' }).click()
+    await page.getByText('No actions journaled yet for Rowan').first().waitFor()
+    assert.equal(await heightAfterDrag(700), 76)
   })
 
   test('The Actions log shows long histories page by page, and remembers how much each account wants to read', async t => {

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo } from 'react'
 import { useChampionCatalog } from '../feeds/champion-catalog.ts'
 import { StateLabel } from '../pieces/state.tsx'
 import { formatClock } from '../words/figures.ts'
@@ -12,12 +12,15 @@ interface ChronicleLogProps {
   entries: ChronicleEntry[]
   /** Said when there are none */
   empty: string
+  /** The entry whose technical details are shown */
+  openId: string | null
+  onOpen: (id: string | null) => void
 }
 
 /** The newest entries. What stands behind their words opens one at a time. */
-export function ChronicleLog({ label, entries, empty }: ChronicleLogProps) {
+export const ChronicleLog = memo(function ChronicleLog(props: ChronicleLogProps) {
+  const { label, entries, empty, openId, onOpen } = props
   const { names } = useChampionCatalog()
-  const [openId, setOpenId] = useState<string | null>(null)
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by the keyboard
     <section id={CHRONICLE_LOG} className="chronicle-log scrolls" aria-label={label} tabIndex={0}>
@@ -36,7 +39,7 @@ export function ChronicleLog({ label, entries, empty }: ChronicleLogProps) {
                 {message}
               </span>
               {'run' in entry && (
-                <button type="button" aria-pressed={isOpen} onClick={() => setOpenId(isOpen ? null : entry.id)}>
+                <button type="button" aria-pressed={isOpen} onClick={() => onOpen(isOpen ? null : entry.id)}>
                   <span aria-hidden="true">{'{dev}'}</span>
                   <span className="spoken">{`Technical details for ${label} at ${clock}`}</span>
                 </button>
@@ -48,4 +51,4 @@ export function ChronicleLog({ label, entries, empty }: ChronicleLogProps) {
       </ol>
     </section>
   )
-}
+})

@@ -1,5 +1,5 @@
 import './chronicle.css'
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useState } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { selectedAccountKey } from '../feeds/account-identity.ts'
 import { useChampionCatalog } from '../feeds/champion-catalog.ts'
@@ -36,25 +36,54 @@ interface ChronicleProps {
 }
 
 /** The strip at the foot of the window: the chosen account’s latest news, and behind it all of its day. */
-export function Chronicle({ client, journal, expanded, ...rest }: ChronicleProps) {
+export function Chronicle({ client, journal, expanded, onExpand, leadingControl, go }: ChronicleProps) {
   const runs = useMemo(() => ownRuns(client, journal), [client, journal])
   const notice = client?.events.find(event => event.kind === 'gear-sync' && isOf(client, event.accountId)) ?? null
   const entries = useMemo(() => chronicleEntries(runs, notice), [runs, notice])
+  const { filter, openId, onFilter, onOpen } = useLogView(selectedAccountKey(client))
+  const shown = useMemo(() => filterEntries(entries, filter), [entries, filter])
   const [height, setHeight] = useState(FIRST_HEIGHT)
   const blockSize = entries.length > 0 ? height : EMPTY_HEIGHT
+  const name = client?.name
+  const empty = `No actions journaled yet${name ? ` for ${name}` : ''}`
+  const options = CHRONICLE_FILTERS.map(value => ({
+    value,
+    label: value === 'All' ? `All (${entries.length})` : value,
+  }))
+  const openLog = () => {
+    onExpand(false)
+    go({ to: 'view', view: 'actions-log' })
+  }
   return (
     <section className="chronicle" aria-label="Account Activity Chronicle" style={expanded ? { blockSize } : undefined}>
       {expanded && <ResizeSeam label="Resize Activity Chronicle" height={height} onChange={setHeight} />}
-      {/* Another account starts with everything, and with nothing open. */}
-      <AccountChronicle
-        key={selectedAccountKey(client)}
-        name={client?.name}
-        entries={entries}
-        expanded={expanded}
-        {...rest}
-      />
+      {expanded && (
+        <ChronicleLog
+          label={`Activity Chronicle for ${name ?? 'selected account'}`}
+          entries={shown}
+          empty={entries.length === 0 ? empty : `No ${filter.toLowerCase()} recorded.`}
+          openId={openId}
+          onOpen={onOpen}
+        />
+      )}
+      <div className="chronicle-bar">
+        {leadingControl}
+        {expanded && <Segmented label="Filter Chronicle" value={filter} options={options} onChange={onFilter} />}
+        <Ticker name={name} latest={entries[0]} empty={empty} expanded={expanded} onExpand={onExpand} />
+        <LinkButton onClick={openLog}>Open Actions log</LinkButton>
+      </div>
     </section>
   )
+}
+
+/** Stays while the log is closed. Another account starts with everything, and with nothing open. */
+function useLogView(account: string) {
+  const first = { account, filter: 'All' as ChronicleFilter, openId: null as string | null }
+  const [view, setView] = useState(first)
+  if (view.account !== account) setView(first)
+  const onFilter = (filter: ChronicleFilter) => setView({ ...view, filter })
+  const onOpen = useCallback((openId: string | null) => setView(view => ({ ...view, openId })), [])
+  return { ...view, onFilter, onOpen }
 }
 
 /** A session can outlive a change of the account: only while nobody knows whose it is, all its runs count. */
@@ -66,41 +95,6 @@ function ownRuns(client: Client | null, { runs, byAccount }: ActionRuns): Action
 
 function isOf({ identity }: Client, accountId: number | undefined): boolean {
   return identity !== null && identity.accountId === accountId
-}
-
-interface AccountChronicleProps extends Pick<ChronicleProps, 'expanded' | 'onExpand' | 'leadingControl' | 'go'> {
-  name: string | undefined
-  entries: ChronicleEntry[]
-}
-
-function AccountChronicle({ name, entries, expanded, onExpand, leadingControl, go }: AccountChronicleProps) {
-  const [filter, setFilter] = useState<ChronicleFilter>('All')
-  const options = CHRONICLE_FILTERS.map(value => ({
-    value,
-    label: value === 'All' ? `All (${entries.length})` : value,
-  }))
-  const openLog = () => {
-    onExpand(false)
-    go({ to: 'view', view: 'actions-log' })
-  }
-  const empty = `No actions journaled yet${name ? ` for ${name}` : ''}`
-  return (
-    <>
-      {expanded && (
-        <ChronicleLog
-          label={`Activity Chronicle for ${name ?? 'selected account'}`}
-          entries={filterEntries(entries, filter)}
-          empty={entries.length === 0 ? empty : `No ${filter.toLowerCase()} recorded.`}
-        />
-      )}
-      <div className="chronicle-bar">
-        {leadingControl}
-        {expanded && <Segmented label="Filter Chronicle" value={filter} options={options} onChange={setFilter} />}
-        <Ticker name={name} latest={entries[0]} empty={empty} expanded={expanded} onExpand={onExpand} />
-        <LinkButton onClick={openLog}>Open Actions log</LinkButton>
-      </div>
-    </>
-  )
 }
 
 interface TickerProps extends Pick<ChronicleProps, 'expanded' | 'onExpand'> {
@@ -133,6 +127,7 @@ function Ticker({ name, latest, empty, expanded, onExpand }: TickerProps) {
             <>
               <time dateTime={latest.iso}>{formatClock(latest.iso)}</time>
               <span>{name}</span>
+              <span className="label">{told.label}</span>
               <StateLabel state={told.state}>{told.status}</StateLabel>
               <span className="cut" title={told.message}>
                 {told.message}

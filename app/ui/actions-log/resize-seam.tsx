@@ -10,12 +10,20 @@ interface ResizeSeamProps {
   onChange: (height: number) => void
 }
 
+interface Drag {
+  from: number
+  height: number
+  latest: number
+  /** The parent’s size as the window drew it */
+  drawn: string
+}
+
 /**
  * The upper edge of its parent, which it makes taller or lower. While it is dragged only the parent’s own style changes,
  * so that nothing is drawn again for it.
  */
 export function ResizeSeam({ label, height, onChange }: ResizeSeamProps) {
-  const drag = useRef<{ from: number; height: number; latest: number } | null>(null)
+  const drag = useRef<Drag | null>(null)
 
   function onKeyDown(event: KeyboardEvent) {
     const steps: Record<string, number> = { ArrowUp: STEP, ArrowDown: -STEP }
@@ -25,17 +33,26 @@ export function ResizeSeam({ label, height, onChange }: ResizeSeamProps) {
     onChange(bounded(height + step))
   }
 
+  function onPointerDown({ clientY, currentTarget, pointerId }: PointerEvent<HTMLElement>) {
+    currentTarget.setPointerCapture(pointerId)
+    drag.current = { from: clientY, height, latest: height, drawn: currentTarget.parentElement?.style.blockSize ?? '' }
+  }
+
   function onPointerMove({ clientY, currentTarget }: PointerEvent<HTMLElement>) {
     if (!drag.current) return
     const latest = bounded(drag.current.height + drag.current.from - clientY)
     drag.current.latest = latest
     currentTarget.setAttribute('aria-valuenow', String(latest))
-    if (currentTarget.parentElement) currentTarget.parentElement.style.blockSize = `${latest}px`
+    resize(currentTarget.parentElement, `${latest}px`)
   }
 
-  function end() {
-    if (drag.current) onChange(drag.current.latest)
+  /** From here on the window decides again, which draws only what it changes. */
+  function end({ currentTarget }: PointerEvent<HTMLElement>) {
+    if (!drag.current) return
+    const { drawn, latest } = drag.current
     drag.current = null
+    resize(currentTarget.parentElement, drawn)
+    onChange(latest)
   }
 
   return (
@@ -50,16 +67,17 @@ export function ResizeSeam({ label, height, onChange }: ResizeSeamProps) {
       aria-valuenow={height}
       tabIndex={0}
       onKeyDown={onKeyDown}
-      onPointerDown={event => {
-        event.currentTarget.setPointerCapture(event.pointerId)
-        drag.current = { from: event.clientY, height, latest: height }
-      }}
+      onPointerDown={onPointerDown}
       onPointerMove={onPointerMove}
       onPointerUp={end}
       onPointerCancel={end}
       onLostPointerCapture={end}
     />
   )
+}
+
+function resize(strip: HTMLElement | null, blockSize: string): void {
+  if (strip) strip.style.blockSize = blockSize
 }
 
 function bounded(height: number): number {
