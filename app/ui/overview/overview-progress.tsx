@@ -1,7 +1,10 @@
+import { useLayoutEffect } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { resource } from '../../shared/resources.ts'
 import { accountOf, resourceAmount } from '../../shared/snapshot/reading.ts'
-import { cursedCity, grimForest, useAreaStatus } from '../feeds/area-status.ts'
+import { selectedAccountKey } from '../feeds/account-identity.ts'
+import { type AreaStatus, cursedCity, grimForest, useAreaStatus } from '../feeds/area-status.ts'
+import { useKeyed } from '../feeds/keyed.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { Report } from '../pieces/entry.tsx'
 import { Section } from '../pieces/section.tsx'
@@ -17,11 +20,11 @@ interface OverviewProgressProps {
 }
 
 /** How far the account has come in the areas that last longer than a day */
-export function OverviewProgress({ client, runs, usedToday, visible }: OverviewProgressProps) {
+export function OverviewProgress(props: OverviewProgressProps) {
+  const { client, usedToday } = props
   const account = accountOf(client.result)
-  const identity = visible ? client.identity : null
-  const { status: city } = useAreaStatus(cursedCity, identity, runs)
-  const { status: forest } = useAreaStatus(grimForest, identity, runs)
+  const city = useStatusWhileVisible(cursedCity, props)
+  const forest = useStatusWhileVisible(grimForest, props)
   const owned = (type: number) => resourceAmount(account, type)
   const keysText = (type: number) => {
     const used = usedToday[type]
@@ -66,4 +69,18 @@ export function OverviewProgress({ client, runs, usedToday, visible }: OverviewP
       </ul>
     </Section>
   )
+}
+
+/** Whoever comes back from an editor finds the last status, until a new one has been read. */
+function useStatusWhileVisible<Status>(
+  area: AreaStatus<Status>,
+  { client, runs, visible }: OverviewProgressProps,
+): Status | null {
+  const { status, error } = useAreaStatus(area, visible ? client.identity : null, runs)
+  const last = useKeyed(selectedAccountKey(client), () => ({ status: null as Status | null }))
+  const known = error === null ? (status ?? last.status) : null
+  useLayoutEffect(() => {
+    last.status = known
+  })
+  return known
 }

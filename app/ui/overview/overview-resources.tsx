@@ -63,12 +63,12 @@ export function OverviewResources({ client, usedToday, now, onOpenHistory }: Ove
 
 /** Why the figures may be old */
 function ConnectionTrouble({ client }: { client: Client }) {
-  const isGood = useTimed(now => describeClientStatus(client, now).tone === 'ok')
+  const tone = useTimed(now => describeClientStatus(client, now).tone)
   const label = useTimed(now => describeClientStatus(client, now).label)
   return (
-    !isGood && (
+    tone !== 'ok' && (
       <p>
-        <StateLabel state="waiting">{label}</StateLabel>
+        <StateLabel state={tone === 'error' ? 'error' : 'waiting'}>{label}</StateLabel>
       </p>
     )
   )

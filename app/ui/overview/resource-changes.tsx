@@ -85,10 +85,8 @@ function ResourceIcon({ id, fallback }: { id: number; fallback: boolean }) {
   const file = RESOURCE_ICONS[id]
   if (file) return <img className="resource-icon" src={`./resources/${file}`} alt="" />
   return (
-    fallback && (
-      <span className="resource-icon" aria-hidden="true">
-        ◇
-      </span>
-    )
+    <span className="resource-icon" aria-hidden="true">
+      {fallback && '◇'}
+    </span>
   )
 }

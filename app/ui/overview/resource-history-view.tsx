@@ -98,10 +98,17 @@ function ResourceDay({ accountId, account, day, onBack }: ResourceHistoryProps &
       {error && <AlertBanner tone="error">{error}</AlertBanner>}
       {!error && !rows && <Loading>loading this day's tracked changes…</Loading>}
       {rows && (
-        <ResourceChangeTable label={`Resource in and out for ${day}`} rows={rows} account={account} period="day" />
-      )}
-      {rows && rows.length > 0 && (
-        <Note>A reward and a spend within the same sample interval appear as a single net change.</Note>
+        <section aria-label={`Resource in and out for ${day}`}>
+          <ResourceChangeTable
+            label={`Resources gained and lost on ${day}`}
+            rows={rows}
+            account={account}
+            period="day"
+          />
+          {rows.length > 0 && (
+            <Note>A reward and a spend within the same sample interval appear as a single net change.</Note>
+          )}
+        </section>
       )}
     </>
   )
