@@ -92,6 +92,12 @@ test('without an account, the runs of the session are listed', async t => {
   assert.match(text, /\(1 of 1 recorded, newest first\)\nAccount identity unavailable\. .*\n\n.*\nRun own,/)
 })
 
+test('an account that cannot be read any more keeps its log', async t => {
+  const { downloads, ask } = open(t, { ok: false, code: 'ENGINE_GONE', message: 'No answer.' })
+  const text = readFileSync(join(downloads, (await ask([testRun({ accountId: ACCOUNT })], ACCOUNT)) as string), 'utf8')
+  assert.match(text, /\nAccount ID: 10100\n.*\(1 of 1 recorded, newest first\)\n/s)
+})
+
 test('a client that changed is refused before anything is asked', async t => {
   const { asked, ask } = open(t, demoSnapshot(PID, 0, Date.now()))
   const message = 'The selected client changed. Open its Actions log and try again.'

@@ -26,7 +26,9 @@ export interface ActionLogRequest {
 /** Saves a log for troubleshooting where the operator chooses; answers with its name, or null when that was cancelled. */
 export async function exportActionLog(request: ActionLogRequest): Promise<string | null> {
   const { client, sessionId, accountId, downloads, chooseSavePath } = request
-  if (!client || client.sessionId !== sessionId || (accountOf(client.result)?.AccountId ?? null) !== accountId)
+  // A log is wanted most when nothing can be read: then the account that the window last saw stands.
+  const account = client && accountOf(client.result)
+  if (!client || client.sessionId !== sessionId || (account && account.AccountId !== accountId))
     throw new Error('The selected client changed. Open its Actions log and try again.')
   const now = new Date().toISOString()
   // Before anybody chooses anything: the log shows what was there when it was asked for.
