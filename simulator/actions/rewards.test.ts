@@ -7,8 +7,8 @@ const rewards: [action: ActionName, first: string, second: string][] = [
   ['loyalty-reward', 'loyalty: settled serverDay=20783', 'loyalty: settled serverDay=20783'],
   [
     'shop-rewards',
-    'shop-rewards: settled claims=2 (daily-gift=0 mystery-shard=2) unsupported=0 remaining=0',
-    'shop-rewards: settled claims=0 (daily-gift=0 mystery-shard=0) unsupported=0 remaining=0',
+    'shop-rewards: settled claims=2 (daily-gift=0 mystery-shard=2) unsupported=none remaining=0',
+    'shop-rewards: settled claims=0 (daily-gift=0 mystery-shard=0) unsupported=none remaining=0',
   ],
   [
     'playtime-rewards',

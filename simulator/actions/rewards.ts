@@ -65,7 +65,9 @@ export async function collectShopRewards(run: Run): Promise<void> {
   await run.onScreens(['ShopAggregatorDialogContext'], () => run.pass(claims))
   gifts.shop = 0
   shards.mystery += claims
-  run.print(`shop-rewards: settled claims=${claims} (daily-gift=0 mystery-shard=${claims}) unsupported=0 remaining=0`)
+  run.print(
+    `shop-rewards: settled claims=${claims} (daily-gift=0 mystery-shard=${claims}) unsupported=none remaining=0`,
+  )
 }
 
 export async function collectPlaytime(run: Run): Promise<void> {
