@@ -1,19 +1,22 @@
 const FOCUSABLE = ':is(a[href], button, input, select, summary, [tabindex="0"]):not(:disabled, [tabindex="-1"])'
 
 /**
- * For a control that disappears when it is pressed, or when what it asks for is done: the focus moves to what comes next
- * in its place, else to the heading of its view.
+ * For a control that disappears or is disabled when it is pressed, or when what it asks for is done: the focus moves to
+ * what comes next in its place, else to the heading of its view.
  */
 export function handOnFocus(control: HTMLElement, done: Promise<unknown> = Promise.resolve()): void {
   const view = control.closest('dialog, aside, main') ?? document.body
-  const stops = () => [...view.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(stop => stop.checkVisibility())
+  const stops = () => [...view.querySelectorAll<HTMLElement>(FOCUSABLE)]
   const all = stops()
   const before = all.slice(0, all.indexOf(control))
   function handOn() {
-    if (control.isConnected || document.activeElement !== document.body) return
-    const now = stops()
+    if (control.isConnected && !control.matches(':disabled')) return
+    if (document.activeElement !== document.body) return
+    // Only a few are asked whether they are seen: for each, the browser lays out what it had left for later.
     const last = before.findLast(stop => stop.isConnected && stop.checkVisibility())
-    const next = now[last ? now.indexOf(last) + 1 : 0] ?? headingOf(view)
+    const now = stops()
+    const after = now.slice(last ? now.indexOf(last) + 1 : 0)
+    const next = after.find(stop => stop.checkVisibility()) ?? headingOf(view)
     next?.focus({ preventScroll: true })
   }
   // The page is drawn again before the next task.
