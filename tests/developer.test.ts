@@ -50,6 +50,7 @@ suite('Developer tools', { concurrency: 4 }, () => {
     await marker.fill('  begun ')
     await marker.press('Enter')
     await page.getByText('Marker recorded for PID 101.').waitFor()
+    await assertFocused(marker)
     assert.deepEqual(
       core.asked.find(([method]) => method === 'addMarker'),
       ['addMarker', 101, 'begun'],
@@ -69,10 +70,16 @@ suite('Developer tools', { concurrency: 4 }, () => {
     await button('Save & apply preset').click()
     await page.getByText('Saved and applied Winter.').waitFor()
     await button('Update & apply preset').waitFor()
-    await page.getByLabel('Preset', { exact: true }).selectOption('Built-in default')
+    const preset = page.getByLabel('Preset', { exact: true })
+    await preset.selectOption('Built-in default')
     await page.getByLabel('Preset name').fill('winter')
     await button('Save & apply preset').click()
     await page.getByText('Select Winter in Preset to update it, or enter another name.').waitFor()
+    await preset.selectOption('Winter')
+    await page.getByLabel('Preset name').fill('winter')
+    await button('Update & apply preset').click()
+    await page.getByText('Saved and applied winter.').waitFor()
+    assert.equal(await preset.inputValue(), 'preset/Winter')
     assert.deepEqual(await barriers(page), [])
     await button('Close').click()
     await assertFocused(button('Banner Gallery'))

@@ -52,8 +52,9 @@ interface OccasionalProps {
 
 /** A screen that is mostly closed, which is no fault */
 function Occasional({ title, error, rest, children }: OccasionalProps) {
+  const absence = error ? 'not read' : 'not displayed'
   return (
-    <Family title={title} state={children ? 'done' : 'idle'} status={children ? 'read' : 'not displayed'}>
+    <Family title={title} state={children ? 'done' : 'idle'} status={children ? 'read' : absence}>
       {children || (error && <FamilyError sentence={error} />) || (
         <EmptyFamilyNote>not displayed — {rest} (normal state)</EmptyFamilyNote>
       )}

@@ -53,7 +53,7 @@ function refusedActions({ action_gate: gate }: SnapshotEnvelope): Finding[] {
   if (gate.status !== 'reported') return []
   return gate.capabilities.flatMap(({ capability, enabled, cause }): Finding[] => {
     if (enabled || !cause) return []
-    const isAboutBuild = cause.code === 'ACTION_BUILD_UNADMITTED' || /does not match.*digest/i.test(cause.message)
+    const isAboutBuild = cause.code === 'ACTION_BUILD_UNADMITTED' || /does not match.*digest/is.test(cause.message)
     return isAboutBuild ? [[cause.code, capability, cause.message]] : []
   })
 }

@@ -43,7 +43,8 @@ export function MarkerForm({ client: { pid, name }, active }: MarkerFormProps) {
         id={id}
         value={text}
         placeholder="e.g. started tag arena ladder"
-        disabled={!active || busy}
+        disabled={!active}
+        readOnly={busy}
         onChange={setText}
       />
       <Button type="submit" busy={busy} disabled={!active || !marker}>

@@ -50,6 +50,7 @@ function absenceOf({ phase, result }: Client): string {
   return `no snapshot in this mirror tick — the last poll leg reported ${result.code}: ${result.message}`
 }
 
+/** Read out once, not for every second that the age grows. */
 function StaleNotice({ client }: { client: Client }) {
   const age = useTimed(now => {
     const age = sampleAgeMs(client, now)
@@ -58,7 +59,8 @@ function StaleNotice({ client }: { client: Client }) {
   return (
     age && (
       <AlertBanner>
-        <b>Stale sample.</b> The last successful read was {age} ago — the values below are that sample, not live data.
+        <b>Stale sample.</b> The last successful read was <span aria-live="off">{age}</span> ago — the values below are
+        that sample, not live data.
       </AlertBanner>
     )
   )

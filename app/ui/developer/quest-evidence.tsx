@@ -59,12 +59,10 @@ export function QuestEvidence({ questsError, quests }: QuestEvidenceProps) {
 
 function ObjectiveLines({ objectives }: { objectives: QuestRow['Objectives'] }) {
   if (objectives.length === 0) return <small>none read</small>
-  return objectives.map(objective => {
-    const text = describeQuestObjective(objective)
-    return (
-      <p key={text} className="mono">
-        {text} · completion {objectiveCompletionLabel(objective.CompletionStateId)}
-      </p>
-    )
-  })
+  return objectives.map((objective, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: two objectives of a quest can read alike
+    <p key={index} className="mono">
+      {describeQuestObjective(objective)} · completion {objectiveCompletionLabel(objective.CompletionStateId)}
+    </p>
+  ))
 }

@@ -7,7 +7,7 @@ export interface StartingPoint {
   value: string
   label: string
   layout: BannerLayout
-  /** The preset that it is, which a save then updates */
+  /** The name of the preset that it is */
   preset?: string
 }
 
@@ -20,7 +20,7 @@ export interface BannerDraft {
   name: string
 }
 
-export const CURRENT = 'current'
+const CURRENT = 'current'
 
 export function draftOf(slot: string, heraldry: LiveryChoice, settings: BannerSettings): BannerDraft {
   const active = settings[bannerSlotId(slot, heraldry)]?.active
@@ -47,7 +47,12 @@ export function startingPoints(slot: string, heraldry: LiveryChoice, settings: B
       ...(legacy?.active
         ? [{ value: 'legacy-current', label: 'Previously applied banner', layout: legacy.active }]
         : []),
-      ...(legacy?.presets ?? []).map(({ name, layout }) => ({ value: `legacy/${name}`, label: name, layout })),
+      ...(legacy?.presets ?? []).map(({ name, layout }) => ({
+        value: `legacy/${name}`,
+        label: name,
+        layout,
+        preset: name,
+      })),
     ],
   }
 }
@@ -72,6 +77,12 @@ export function applyBannerLayout(
   const presets = settings[key]?.presets ?? []
   const active = isSameLayout(layout, defaultBannerLayout(slot, heraldry)) ? null : layout
   return { ...settings, [key]: { active, presets: asPreset ? withPreset(presets, draft) : presets } }
+}
+
+/** The starting point that a saved draft has become. The preset keeps the name under which it was known. */
+export function savedPoint(settings: BannerSettings, heraldry: LiveryChoice, { slot, name }: BannerDraft): string {
+  const { own } = startingPoints(slot, heraldry, settings)
+  return own.find(({ preset }) => preset !== undefined && isSameName(preset, name))?.value ?? CURRENT
 }
 
 function withPreset(presets: BannerPreset[], draft: BannerDraft): BannerPreset[] {

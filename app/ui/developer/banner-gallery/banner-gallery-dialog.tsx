@@ -13,7 +13,7 @@ import { Button } from '../../pieces/button.tsx'
 import { Dialog } from '../../pieces/dialog.tsx'
 import { ArtworkPicker, type ArtworkSource } from './artwork-picker.tsx'
 import { BannerControls } from './banner-controls.tsx'
-import { applyBannerLayout, type BannerDraft, draftOf } from './banner-draft.ts'
+import { applyBannerLayout, type BannerDraft, draftOf, savedPoint } from './banner-draft.ts'
 import { slotLabel } from './slot-label.ts'
 
 export interface BannerGalleryProps {
@@ -75,7 +75,7 @@ export function BannerGalleryDialog({
       const next = applyBannerLayout(settings, heraldry, draft, asPreset)
       store(next)
       onChange(next)
-      edit({ from: asPreset ? `preset/${draft.name.trim()}` : draft.from })
+      edit({ from: asPreset ? savedPoint(next, heraldry, draft) : draft.from })
       setStatus(asPreset ? `Saved and applied ${draft.name.trim()}.` : `Applied to ${slotLabel(draft.slot, heraldry)}.`)
     } catch (failure) {
       setStatus(null)
@@ -86,6 +86,16 @@ export function BannerGalleryDialog({
   return (
     <Dialog title="Banner Gallery" wide onCancel={onClose} actions={<Button onClick={onClose}>Close</Button>}>
       <div className="banner-gallery">
+        <div className="banner-preview">
+          <AreaBanner
+            key={draft.slot}
+            areaId={draft.slot}
+            heraldry={heraldry}
+            preview={draft.layout}
+            fallback={<AreaSceneArt areaId={draft.slot} />}
+          />
+          <b>{BANNER_SLOTS.find(({ id }) => id === draft.slot)?.name}</b>
+        </div>
         <BannerControls
           draft={draft}
           heraldry={heraldry}
@@ -96,31 +106,19 @@ export function BannerGalleryDialog({
           onSlot={slot => edit(draftOf(slot, heraldry, settings))}
           onApply={apply}
         />
-        <div>
-          <div className="banner-preview">
-            <AreaBanner
-              key={draft.slot}
-              areaId={draft.slot}
-              heraldry={heraldry}
-              preview={draft.layout}
-              fallback={<AreaSceneArt areaId={draft.slot} />}
-            />
-            <b>{BANNER_SLOTS.find(({ id }) => id === draft.slot)?.name}</b>
-          </div>
-          <ArtworkPicker
-            gallery={gallery.answer}
-            source={source}
-            artwork={draft.layout.artwork}
-            busy={busy}
-            error={error ?? gallery.error}
-            onSource={setSource}
-            onConnect={connect}
-            onChooseFile={() => load(api.choose)}
-            onPick={id =>
-              source === 'gallery' ? load(() => api.import(id)) : edit({ layout: { ...draft.layout, artwork: id } })
-            }
-          />
-        </div>
+        <ArtworkPicker
+          gallery={gallery.answer}
+          source={source}
+          artwork={draft.layout.artwork}
+          busy={busy}
+          error={error ?? gallery.error}
+          onSource={setSource}
+          onConnect={connect}
+          onChooseFile={() => load(api.choose)}
+          onPick={id =>
+            source === 'gallery' ? load(() => api.import(id)) : edit({ layout: { ...draft.layout, artwork: id } })
+          }
+        />
       </div>
     </Dialog>
   )
