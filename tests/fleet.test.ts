@@ -2,12 +2,12 @@ import assert from 'node:assert/strict'
 import { suite, test } from 'node:test'
 import { until } from './support/corvane.ts'
 import { PlayedDay } from './support/played-day.ts'
-import { sampleClients, windowsForTests } from './support/window-page.ts'
+import { assertFocused, sampleClients, windowsForTests } from './support/window-page.ts'
 
 const open = windowsForTests()
 
 suite('The fleet', { concurrency: 4 }, () => {
-  test('Start changes its own card at once, and two quick presses send one request', async t => {
+  test('Start changes its own card at once, and quick presses or a held key send one request', async t => {
     const { page, core, button } = await open(t, new PlayedDay())
     let answer = () => {}
     core.answers.setAccountBotRunning = async () => {
@@ -20,12 +20,14 @@ suite('The fleet', { concurrency: 4 }, () => {
     await button('Start Rowan').and(page.locator(':enabled')).waitFor()
     await button('Start Rowan').press('Enter')
     await button('Start Rowan').press('Enter')
+    await page.keyboard.down('Enter')
     answer()
     await button('Stop Rowan').waitFor()
+    await page.keyboard.down('Enter')
+    await page.getByRole('region', { name: 'Fleet pulse: 1 Error, 1 Idle, 3 Stopped' }).waitFor()
+    assert.ok(await button('Start Aster').isVisible())
     const starts = core.asked.filter(([method]) => method === 'setAccountBotRunning')
     assert.deepEqual(starts, [['setAccountBotRunning', { pid: 102, sessionId: 'session-102', accountId: 10200 }, true]])
-    assert.ok(await button('Start Aster').isVisible())
-    await page.getByRole('region', { name: 'Fleet pulse: 1 Error, 1 Idle, 3 Stopped' }).waitFor()
   })
 
   test('A refusal stands on its card word for word until the next press', async t => {
@@ -38,6 +40,10 @@ suite('The fleet', { concurrency: 4 }, () => {
     const alert = page.locator('.account-card').first().getByRole('alert')
     await alert.waitFor()
     assert.equal(await alert.textContent(), refusal)
+    await button('Account details for Aster').press('Enter')
+    await page.getByRole('group', { name: 'Account details for Aster' }).getByText(refusal).waitFor()
+    assert.equal(await alert.count(), 1, 'said once')
+    await page.keyboard.press('Escape')
     core.answers.setAccountBotRunning = () => ({ state: 'running' })
     await button('Start Aster').click()
     await alert.waitFor({ state: 'detached' })
@@ -56,10 +62,10 @@ suite('The fleet', { concurrency: 4 }, () => {
       core.routines[10100] = { control: { ...control, resumePending: true } }
       return core.routineOf(identity)
     }
-    await button('Pause Aster').click()
+    await button('Pause Aster').press('Enter')
     await page.getByRole('timer', { name: /^Pause remaining 1[45]:/ }).waitFor()
-    await button('Resume Aster').click()
-    await button('Resuming Aster').and(page.locator(':disabled')).waitFor()
+    await button('Resume Aster').press('Enter')
+    await assertFocused(page.getByRole('button', { name: 'Resuming Aster', disabled: true }))
     const preset = core.asked.find(([method]) => method === 'pauseDailyRoutine')?.[2]
     assert.equal(preset, 'until-resumed')
   })

@@ -85,7 +85,7 @@ suite('The window', { concurrency: 4 }, () => {
   test('In a narrow window the overview lies over the centre; Escape closes it and the focus returns', async t => {
     const { page, button } = await open(t, { width: 1080 })
     const overview = page.getByRole('complementary', { name: 'Daily overview — Aster' })
-    for (const opener of ['Daily overview', 'Daily overview for Aster']) {
+    for (const opener of ['Daily overview for Aster', 'Daily overview', 'Daily overview for Aster']) {
       assert.equal(await overview.isVisible(), false)
       await button(opener).click()
       await assertFocused(button('Close Daily overview'))
@@ -113,6 +113,14 @@ suite('The window', { concurrency: 4 }, () => {
     assert.ok(await button('Close Demon Lord').isVisible(), 'the editor stays while the popover closes')
     await page.keyboard.press('Escape')
     await assertFocused(button('Demon Lord'))
+  })
+
+  test('The focus is not lost with a control that is gone when its editor closes', async t => {
+    const { page, button } = await open(t, {}, new PlayedCore(sampleClients(7)))
+    await button('Account Settings for Aster').click()
+    await page.getByRole('tab', { name: 'Rowan' }).first().click()
+    await button('Close Account Settings').click()
+    await assertFocused(page.getByRole('heading', { name: 'Run order' }))
   })
 
   test('Escape closes an open list before the editor around it', async t => {

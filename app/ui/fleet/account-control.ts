@@ -1,6 +1,5 @@
 import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { BotStatus } from '../../shared/requests.ts'
 import { accountIdentityKey } from '../feeds/account-identity.ts'
 import { pushBotState } from '../feeds/bot-state.ts'
 import { useKeyed } from '../feeds/keyed.ts'
@@ -25,17 +24,16 @@ export class AccountControl extends Listenable<AccountControlState> {
     this.#identity = identity
   }
 
-  toggleRunning(state: BotStatus['state'] | null): Promise<void> {
+  toggleRunning(isRunning: boolean): Promise<void> {
     return this.#press('run', async identity => {
-      if (state === null || state === 'stopping') return
-      pushBotState(identity, await window.api.setAccountBotRunning(identity, state !== 'running'))
+      pushBotState(identity, await window.api.setAccountBotRunning(identity, !isRunning))
       refreshRoutineStatus(identity)
     })
   }
 
-  togglePause(paused: boolean): Promise<void> {
+  togglePause(isPaused: boolean): Promise<void> {
     return this.#press('pause', async identity => {
-      const change = paused ? window.api.resumeDailyRoutine(identity) : pauseAccountRoutine(identity)
+      const change = isPaused ? window.api.resumeDailyRoutine(identity) : pauseAccountRoutine(identity)
       pushRoutineStatus(identity, await change)
     })
   }

@@ -17,10 +17,11 @@ export function CardControls({ summary, name, hand, mini, tabIndex, go }: CardCo
   const { pid, identity, botState, pause } = summary
   const { control, pressed } = hand
   const isRunning = botState === 'running'
-  const run = isRunning ? 'Stop' : botState === 'stopping' ? 'Stopping' : 'Start'
+  const isStopping = botState === 'stopping'
+  const run = isRunning ? 'Stop' : isStopping ? 'Stopping' : 'Start'
   const hold = pause?.resumePending ? 'Resuming' : pause ? 'Resume' : 'Pause'
-  const cannotRun = !identity || botState === null || botState === 'stopping'
-  const cannotPause = !identity || pause?.resumePending || pause?.settling
+  const isSettling = pause !== null && (pause.resumePending || pause.settling)
+  // What waits for the end of its own press takes no other one, but keeps the focus.
   return (
     <>
       <Button
@@ -29,8 +30,9 @@ export function CardControls({ summary, name, hand, mini, tabIndex, go }: CardCo
         aria-label={`${run} ${name}`}
         title={`${run} ${name} only`}
         busy={pressed === 'run'}
-        disabled={cannotRun || isOther(pressed, 'run')}
-        onClick={() => void control.toggleRunning(botState)}
+        disabled={!identity || botState === null || isOther(pressed, 'run')}
+        aria-disabled={isStopping || undefined}
+        onClick={isStopping ? undefined : () => void control.toggleRunning(isRunning)}
       >
         {run}
       </Button>
@@ -40,8 +42,9 @@ export function CardControls({ summary, name, hand, mini, tabIndex, go }: CardCo
         aria-label={`${hold} ${name}`}
         title={`${pause ? 'Resume' : 'Pause'} ${name}`}
         busy={pressed === 'pause'}
-        disabled={cannotPause || isOther(pressed, 'pause')}
-        onClick={() => void control.togglePause(pause !== null)}
+        disabled={!identity || isOther(pressed, 'pause')}
+        aria-disabled={isSettling || undefined}
+        onClick={isSettling ? undefined : () => void control.togglePause(pause !== null)}
       >
         {hold}
       </Button>
@@ -51,6 +54,7 @@ export function CardControls({ summary, name, hand, mini, tabIndex, go }: CardCo
           icon="sheet"
           label={`Daily overview for ${name}`}
           title={`Open daily overview for ${name}`}
+          data-empty={!identity || undefined}
           onClick={event => go({ to: 'overview', pid, opener: event.currentTarget })}
         />
       )}

@@ -55,7 +55,7 @@ export interface FleetCardSummary extends CardStatus {
 }
 
 export interface CardPause {
-  /** A command still settles. */
+  /** A command still settles; until then nothing can be resumed. */
   settling: boolean
   resumePending: boolean
   /** End of a timed pause, and how long it lasts in all */
@@ -71,8 +71,8 @@ export function fleetCardSummary(facts: CardFacts): FleetCardSummary {
   const background = backgroundWork(slot, runs)
   const holds = accountHolds(routine)
   const waits = cardWaits(routine, now)
-  const pause = pauseOf(routine)
   const busyWith = runningWork(facts)
+  const pause = pauseOf(routine, busyWith !== null)
   const queued = routine?.queued ?? 0
   const isStopped = botState === null ? findReason(routine, STOPPED) !== null : botState !== 'running'
   const mismatch = findReason(routine, MISMATCHED)
@@ -117,9 +117,9 @@ export function fleetCardSummary(facts: CardFacts): FleetCardSummary {
   }
 }
 
-/** Process and account are both known: no other game can be meant. */
-function isIdentified({ phase, identity, result }: Client): boolean {
-  return phase === 'attached' && identity !== null && okSnapshot(result)?.state.StartedUtc != null
+/** The last read names both process and account: no other game can be meant. */
+function isIdentified({ phase, result }: Client): boolean {
+  return phase === 'attached' && accountOf(result) !== null && okSnapshot(result)?.state.StartedUtc != null
 }
 
 const STOPPED = /^BOT_(?:ACCOUNT_)?STOPPED:/
@@ -129,11 +129,11 @@ function findReason(routine: RoutineStatus | null, pattern: RegExp): string | nu
   return routine?.reasons.find(reason => pattern.test(reason)) ?? null
 }
 
-function pauseOf(routine: RoutineStatus | null): CardPause | null {
+function pauseOf(routine: RoutineStatus | null, isBusy: boolean): CardPause | null {
   if (routine?.control.mode !== 'paused') return null
   const { waiting, resumePending = false, pauseUntil = null, since } = routine.control
   const duration = pauseUntil && since ? pauseUntil - Date.parse(since) : 0
-  return { settling: waiting, resumePending, until: pauseUntil, duration }
+  return { settling: waiting || isBusy, resumePending, until: pauseUntil, duration }
 }
 
 /** The command that runs for the account; null while none does. */

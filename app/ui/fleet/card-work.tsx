@@ -14,7 +14,11 @@ export function WorkLine({ summary, inline }: { summary: FleetCardSummary; inlin
       <span id={`fleet-work-${pid}`} className="cut" title={currentWork} data-said={isSaid || undefined}>
         {currentWork}
       </span>
-      {behind && <small title={`Background: ${behind.label}`}>BG: {behind.label}</small>}
+      {behind && (
+        <small className="cut" title={`Background: ${behind.label}`}>
+          BG: {behind.label}
+        </small>
+      )}
     </>
   )
 }

@@ -46,7 +46,7 @@ export const FleetCard = memo(function FleetCard(props: FleetCardProps) {
   return (
     <AccountCard
       role={mini ? 'listitem' : 'presentation'}
-      aria-label={mini ? name : undefined}
+      aria-labelledby={mini ? `fleet-name-${pid}` : undefined}
       state={pulse}
       livery={livery}
       selected={selected && !mini}
@@ -58,7 +58,7 @@ export const FleetCard = memo(function FleetCard(props: FleetCardProps) {
           <AccountDetails id={detailsId} profile={profile} summary={summary} demo={demo} hand={hand} />
         </>
       }
-      name={mini ? <span title={name}>{name}</span> : <CardTab pid={pid} name={name} selected={selected} go={go} />}
+      name={<CardName pid={pid} name={name} mini={mini} selected={selected} go={go} />}
       badge={<CardState summary={summary} name={name} tabIndex={tabIndex} />}
       countdown={pause?.until && <PauseCountdown until={pause.until} />}
       work={mini ? <WorkFacts summary={summary} /> : <WorkLine summary={summary} inline={!isRoomy} />}
@@ -76,14 +76,22 @@ export const FleetCard = memo(function FleetCard(props: FleetCardProps) {
   )
 })
 
-interface CardTabProps {
+interface CardNameProps {
   pid: number
   name: string
+  mini: boolean
   selected: boolean
   go: Go
 }
 
-function CardTab({ pid, name, selected, go }: CardTabProps) {
+/** The name chooses the account, but for the strip, which has nothing to choose. */
+function CardName({ pid, name, mini, selected, go }: CardNameProps) {
+  const text = (
+    <span id={`fleet-name-${pid}`} title={name}>
+      {name}
+    </span>
+  )
+  if (mini) return text
   return (
     <button
       type="button"
@@ -93,10 +101,9 @@ function CardTab({ pid, name, selected, go }: CardTabProps) {
       aria-describedby={`fleet-state-${pid} fleet-work-${pid} fleet-resources-${pid}`}
       aria-selected={selected}
       tabIndex={selected ? 0 : -1}
-      title={name}
       onClick={() => go({ to: 'client', pid })}
     >
-      {name}
+      {text}
     </button>
   )
 }

@@ -50,19 +50,17 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
   const narrow = useNarrow()
   const isEditor = rightPane.kind === 'editor'
   const heading = VIEW_HEADINGS[view]
-  const [overviewAsked, askOverview] = useOverviewAsked({ narrow, isEditor, heading, overviewRequest })
+  const [overviewOpener, askOverview] = useOverviewOpener({ narrow, isEditor, heading, overviewRequest })
   const onRunOrder = view === 'run'
   const offersPane = isEditor || view !== 'live-arena-setup'
-  const overlay = offersPane && narrow && (isEditor || overviewAsked)
+  const overlay = offersPane && narrow && (isEditor || overviewOpener !== null)
   const visible = !mini && offersPane && (!narrow || overlay)
 
-  const restoreFocus = isEditor
-    ? rightPane.restoreFocus
-    : () => focusFirstOf(overviewRequest?.opener, overviewButton.current)
+  const restoreFocus = isEditor ? rightPane.restoreFocus : () => focusFirstOf(overviewOpener, overviewButton.current)
   const layout = { paneId: rightPane.id, isEditor, overlay, narrow, heading, overviewRequest, restoreFocus }
   usePaneFocus(layout, { pane, heading: headingElement }, !mini)
 
-  const closePane = () => (isEditor ? rightPane.onClose?.() : askOverview(false))
+  const closePane = () => (isEditor ? rightPane.onClose?.() : askOverview(null))
   useEscape(!mini && (overlay || isEditor), closePane)
 
   return (
@@ -103,7 +101,7 @@ export function FleetWorkspace(props: FleetWorkspaceProps) {
                 className="overview-opener"
                 aria-expanded={overlay}
                 aria-controls={rightPane.id}
-                onClick={() => askOverview(true)}
+                onClick={event => askOverview(event.currentTarget)}
               >
                 {rightPane.title}
               </Button>
@@ -144,19 +142,19 @@ function RunOrderHelp() {
 }
 
 /**
- * Whether the overview shall lie over the centre. A new request says yes; another view, an editor or another width of
- * the window end it.
+ * The control that asked for the overview to lie over the centre, for as long as it shall. Another view, an editor or
+ * another width of the window end it.
  */
-function useOverviewAsked(now: {
+function useOverviewOpener(now: {
   narrow: boolean
   isEditor: boolean
   heading: string
   overviewRequest: Place['overviewRequest']
-}): [boolean, (asked: boolean) => void] {
-  const [asked, ask] = useState(false)
+}): [HTMLElement | null, (opener: HTMLElement | null) => void] {
+  const [opener, ask] = useState<HTMLElement | null>(null)
   const [before, setBefore] = useState(now)
-  if (sameOrder(Object.values(before), Object.values(now))) return [asked, ask]
-  const next = now.overviewRequest !== before.overviewRequest
+  if (sameOrder(Object.values(before), Object.values(now))) return [opener, ask]
+  const next = now.overviewRequest === before.overviewRequest ? null : (now.overviewRequest?.opener ?? null)
   setBefore(now)
   ask(next)
   return [next, ask]

@@ -1,5 +1,5 @@
 import './account-card.css'
-import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react'
 import { type LiveryChoice, liveryStyle } from '../look/heraldry.ts'
 import { Icon } from '../look/icon.tsx'
 import type { IconName } from '../look/icons.ts'
@@ -84,7 +84,12 @@ export function AccountCard({
         </ul>
       )}
       {recent}
-      <div className="card-controls" onMouseDownCapture={ignoreSecondClick} onClickCapture={ignoreSecondClick}>
+      <div
+        className="card-controls"
+        onMouseDownCapture={ignoreSecondClick}
+        onClickCapture={ignoreSecondClick}
+        onKeyDownCapture={ignoreHeldKey}
+      >
         {controls}
       </div>
       {refusal && <Refusal>{refusal}</Refusal>}
@@ -97,6 +102,11 @@ function ignoreSecondClick(event: MouseEvent) {
   if (event.detail < 2) return
   event.preventDefault()
   event.stopPropagation()
+}
+
+/** A key that is held down presses once: Start has become Stop meanwhile. */
+function ignoreHeldKey(event: KeyboardEvent) {
+  if (event.repeat && event.key === 'Enter') event.preventDefault()
 }
 
 interface CardMeasureProps {
@@ -113,7 +123,16 @@ export function CardMeasure({ label, done, total, title }: CardMeasureProps) {
   return (
     <span className="card-measure" title={title}>
       {label}
-      <b data-state={complete ? 'done' : undefined}>{read ? `${done}/${total}` : '?/?'}</b>
+      <b data-state={complete ? 'done' : undefined}>
+        {read ? (
+          `${done}/${total}`
+        ) : (
+          <>
+            <span aria-hidden="true">?/?</span>
+            <span className="spoken">unknown{title && `: ${title}`}</span>
+          </>
+        )}
+      </b>
       <Track value={read ? done : null} max={total ?? 1} />
     </span>
   )

@@ -103,7 +103,8 @@ function accountSettingsPane(
     kind: 'editor',
     customHeader: true,
     onClose: tabProps.onClose,
-    restoreFocus: () => focusFirstOf(opener),
+    // In a long rail it is gone when another account was chosen meanwhile.
+    restoreFocus: () => focusFirstOf(opener, document.querySelector('h1')),
     content: <AccountSettingsEditor key={selectedAccountKey(client)} client={client} {...tabProps} />,
   }
 }
