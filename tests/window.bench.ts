@@ -11,8 +11,16 @@ const STEP_MS = 3000
 const START_MS = 20_000
 /** The page stays until its load has been read. */
 const LINGER_MS = 5000
+const DRAGGED_FRAMES = 300
 const CLOCK_TICKS_PER_SECOND = 100
 const GEMS = 4
+
+interface Evidence {
+  /** When each amount was first shown */
+  seen: Record<number, number>
+  longestTask: number
+  lost: number
+}
 
 /** The real window beside twenty games, nineteen of which Corvane plays, as the operator feels it. */
 export async function bench() {
@@ -20,7 +28,7 @@ export async function bench() {
   const desk = new Desk()
   setGems(game, 0)
   try {
-    const evidence = desk.inPage(watch, [], game.env) as Promise<{ seen: Record<number, number>; longestTask: number }>
+    const evidence = desk.inPage(watch, [], game.env) as Promise<Evidence>
     // It may fail long before it is asked for.
     evidence.catch(() => {})
     await wait(START_MS)
@@ -33,12 +41,17 @@ export async function bench() {
       await wait(2000 + 130 * change)
     }
     const load = spentSince(before, pageTimes(desk)) / ((performance.now() - started) / 1000)
-    const { seen, longestTask } = await evidence
+    const { seen, longestTask, lost } = await evidence
     const delays = [...changed].map(([change, at]) => (seen[change] ?? Number.POSITIVE_INFINITY) - at)
     return [
       { name: 'From a change in the game to the window, in seconds', ratio: Math.max(...delays) / 1000, atMost: 1.2 },
       { name: `Longest task of the page with ${CLIENTS} clients, in ms`, ratio: longestTask, atMost: 50 },
       { name: `Load of the page with ${CLIENTS} clients, in % of a core`, ratio: load * 100, atMost: 5 },
+      {
+        name: `Frames of ${DRAGGED_FRAMES} in which a dragged row did not move with the pointer`,
+        ratio: lost,
+        atMost: 0,
+      },
     ]
   } finally {
     await desk.clear()
@@ -50,6 +63,29 @@ export async function bench() {
 function setGems(game: TestGame, amount: number): void {
   game.change({ accounts: { 70001: { stock: { [GEMS]: amount } } } })
 }
+
+/** Runs in the page: drags the first area of an account that plays down its board and back again. */
+const drag = `
+  const first = () => document.querySelector('[aria-label="Activity priority"] .drag-grip:enabled')
+  const idle = first()
+  document.querySelectorAll('[role="tab"]')[1].click()
+  while (!first() || first() === idle) await pause(100)
+  const grip = first()
+  const row = grip.closest('li')
+  const top = () => row.getBoundingClientRect().top
+  let y = top() + 20
+  const point = type =>
+    grip.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, isPrimary: true, clientY: y }))
+  point('pointerdown')
+  const held = y - top()
+  let lost = 0
+  for (let frame = 0; frame < ${DRAGGED_FRAMES}; frame++) {
+    y += frame < ${DRAGGED_FRAMES / 2} ? 3 : -3
+    point('pointermove')
+    await new Promise(requestAnimationFrame)
+    if (Math.abs(y - top() - held) > 1) lost++
+  }
+  point('pointerup')`
 
 /** Runs in the page: notes when each new amount stands in the first account's card. */
 const watch = `
@@ -80,7 +116,8 @@ const watch = `
     new MutationObserver(note).observe(amount, { characterData: true, childList: true, subtree: true })
   })
   await pause(${LINGER_MS})
-  return { seen, longestTask }`
+  ${drag}
+  return { seen, longestTask, lost }`
 
 /** Processor time in seconds that each of the page's processes has taken so far. */
 function pageTimes(desk: Desk): Map<number, number> {
