@@ -109,8 +109,30 @@ suite('The Run order board', { concurrency: 4 }, () => {
     assert.equal((await saved())[0], 'Faction Wars')
   })
 
+  test('leaves the focus on a switch that it saves itself', async t => {
+    const { page } = await open(t)
+    const campaign = page.getByRole('switch', { name: 'Enable Campaign quest' })
+    await campaign.and(page.locator(':enabled')).press('Space')
+    await until(() => campaign.isChecked(), 'the switch')
+    await page.keyboard.press('Space')
+    await until(async () => !(await campaign.isChecked()), 'the second press')
+  })
+
+  test('keeps its balances when a read of the game fails', async t => {
+    const { page, core, board } = await open(t)
+    const balance = board.getByTitle('Silver keys: 5', { exact: true })
+    await balance.waitFor()
+    const { clients, ...workspace } = await core.ask('getObservation')
+    const result = { ok: false, code: 'ENGINE_TIMEOUT', message: 'The engine did not answer.' }
+    const failed = { ...workspace, clients: clients.map(client => ({ ...client, result })) }
+    core.answers.getObservationSnapshot = () => ({ version: 0, changed: true, workspace: failed })
+    await page.getByRole('switch', { name: 'Enable Doom Tower' }).and(page.locator(':disabled')).waitFor()
+    assert.ok(await balance.isVisible())
+  })
+
   test('says why nothing can be switched for a game that cannot be read', async t => {
-    const { page } = await open(t, 'Raid 103')
+    const { page, board } = await open(t, 'Raid 103')
+    await board.getByTitle('Daily quests: Not read').waitFor()
     const tower = page.getByRole('switch', { name: 'Enable Doom Tower' })
     await tower.and(page.locator(':disabled')).waitFor()
     await page.getByRole('button', { name: 'Waiting · Doom Tower readiness' }).click()

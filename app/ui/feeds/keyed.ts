@@ -28,3 +28,13 @@ export function useSteady<T>(fresh: T): T {
   })
   return steady
 }
+
+/** The value; while there is none, the last one that there was. */
+export function useLast<T>(fresh: T | null): T | null {
+  const last = useRef(fresh)
+  const value = fresh ?? last.current
+  useLayoutEffect(() => {
+    last.current = value
+  })
+  return value
+}

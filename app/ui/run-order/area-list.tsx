@@ -39,7 +39,7 @@ export function AreaList(props: AreaListProps) {
     gripProps,
     listProps,
   } = useReorderableList(props.order, writable, onCommit)
-  const isMoving = moved !== null
+  const isMoving = kind !== undefined
 
   function openFromRow({ target, currentTarget }: MouseEvent<HTMLElement>) {
     if (!isMoving && !(target as Element).closest('button, input, [popover]'))
@@ -77,7 +77,7 @@ export function AreaList(props: AreaListProps) {
               account={account}
               runs={runs}
               planOn={plan.isOn(area)}
-              planDisabled={!plan.isLoaded || plan.busy || isMoving}
+              planDisabled={!plan.isLoaded || isMoving}
               onPlanSwitch={props.onPlanSwitch}
               edited={area === editedArea}
               visible={visible}

@@ -72,6 +72,7 @@ function rules<Value>(
 }
 
 const itself = (error: string) => error
+const LIVE_ARENA_UNREAD = 'Waiting for the account policy.'
 const reload = 'Reload settings'
 
 /** A switch that stands among those of the daily policy */
@@ -181,7 +182,8 @@ export const areaRows: Record<RunOrderArea, AnyAreaRow> = {
   }),
   'Live Arena': row({
     record: ownRecord('live-arena', api.getLiveArenaSettings, api.saveLiveArenaSettings),
-    rules: rules('Waiting for the account policy.', describeLiveArenaRules),
+    // Why it could not be read stands in its readiness.
+    rules: rules(LIVE_ARENA_UNREAD, describeLiveArenaRules, () => LIVE_ARENA_UNREAD),
     readiness({ error, cause, gateReasons, on, rules }) {
       const waits = gateReasons.length > 0 && 'Waiting for a fresh account snapshot.'
       return error ?? cause ?? (waits || (on === false ? 'Live Arena is off' : rules))

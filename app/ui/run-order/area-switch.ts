@@ -54,7 +54,7 @@ export function useAreaSwitch(
   const on = !row.record ? plan.on : own.value === null ? null : row.record.isOn(own.value)
   const current = isOpen ? on : null
   const readiness = row.readiness({ routine, gateReasons, on: current, error: own.error, cause, rules })
-  const reasons = [...gateReasons, ...recordReasons(row, own)]
+  const reasons = identity ? [...gateReasons, ...recordReasons(row, own)] : gateReasons
   return {
     on,
     current,
@@ -62,10 +62,12 @@ export function useAreaSwitch(
     readiness,
     busy: own.busy,
     disabled: row.record ? reasons.length > 0 || on === null : plan.disabled,
-    title: row.record ? switchTitle(row, own, reasons, readiness) : `${area}: ${on ? 'on' : 'off'}`,
+    title: row.record
+      ? switchTitle(row, own, reasons, readiness)
+      : `${area}: ${on === null ? 'not read' : on ? 'on' : 'off'}`,
     set: row.record ? on => void own.update(on) : on => plan.set(area, on),
     reload:
-      row.reload && own.error !== null
+      row.reload && (own.error ?? beside.error) !== null
         ? {
             label: row.reload,
             disabled: !isOpen || own.busy,

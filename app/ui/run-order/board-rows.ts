@@ -1,7 +1,8 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { RoutineStatus } from '../../shared/routine.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
-import { isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { isValidated } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { DAILY_POLICY_FRESH_MS } from '../../shared/time.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { sampleAgeMs } from '../words/client-status.ts'
@@ -9,7 +10,7 @@ import { buildDailyQuestRows } from '../words/daily-quest-rows.ts'
 import { areaActivityState } from './area-activity.ts'
 import { areaStocks, type Stock } from './area-stocks.ts'
 import { ironTwinsRotationFor } from './iron-twins-rotation.ts'
-import { type QuestTask, questQuickViewStates } from './quest-tasks.ts'
+import { type QuestTasks, questQuickViewStates } from './quest-tasks.ts'
 import type { RowBadge } from './row-control.tsx'
 
 /** What a row says of its area, apart from its settings */
@@ -18,13 +19,15 @@ export interface BoardRow {
   cause: string | null
   stocks: Stock[]
   /** Only the Daily quests have them. */
-  tasks: QuestTask[] | null
+  quests: QuestTasks | null
   /** Only the fortress of the day has one. */
   affinity: string | null
 }
 
 export interface BoardFacts {
   client: Client
+  /** The last good one: a read that fails empties no balance. */
+  snapshot: SnapshotEnvelope | null
   runs: ActionRun[]
   /** Null while it cannot be relied on */
   routine: RoutineStatus | null
@@ -39,8 +42,8 @@ const ACTIVITY_STATES: Record<string, RowBadge> = {
   waiting: { label: 'Waiting', state: 'waiting' },
 }
 
-export function boardRow(area: RunOrderArea, { client, runs, routine, isOpen, now }: BoardFacts): BoardRow {
-  const snapshot = okSnapshot(client.result)
+export function boardRow(area: RunOrderArea, facts: BoardFacts): BoardRow {
+  const { snapshot, runs, routine, isOpen, now } = facts
   const running = runs.filter(run => run.status === 'running')
   const account = (isOpen && snapshot?.state.Account) || null
   const { foreground, background, heldReason } = areaActivityState({ area, running, account, routine })
@@ -56,13 +59,12 @@ export function boardRow(area: RunOrderArea, { client, runs, routine, isOpen, no
     badges: activity ? [activity] : badges,
     cause: heldReason ?? (activity ? cause : null),
     stocks: areaStocks(area, snapshot, now),
-    tasks: area === 'Daily quests' ? questTasks(client, routine, isOpen, now) : null,
+    quests: area === 'Daily quests' ? questTasks(facts) : null,
     affinity: area === 'Iron Twins' ? (ironTwinsRotationFor(now)?.affinity ?? null) : null,
   }
 }
 
-function questTasks(client: Client, routine: RoutineStatus | null, isOpen: boolean, now: number): QuestTask[] {
-  const snapshot = okSnapshot(client.result)
+function questTasks({ client, snapshot, routine, isOpen, now }: BoardFacts): QuestTasks {
   const isUsable = isOpen && snapshot && isValidated(snapshot.state) && snapshot.state.QuestsError === null
   const quests = buildDailyQuestRows({
     snapshot: isUsable ? snapshot : null,
@@ -73,5 +75,6 @@ function questTasks(client: Client, routine: RoutineStatus | null, isOpen: boole
     now,
     freshness: DAILY_POLICY_FRESH_MS,
   })
-  return questQuickViewStates(quests, routine, now)
+  const tasks = questQuickViewStates(quests, routine, now)
+  return { tasks, done: isUsable ? tasks.filter(({ state }) => state === 'done').length : null }
 }

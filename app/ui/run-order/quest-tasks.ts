@@ -20,6 +20,12 @@ export interface QuestTask {
   state: 'done' | 'blocked' | 'ready' | 'pending'
 }
 
+export interface QuestTasks {
+  tasks: QuestTask[]
+  /** Null while the quests are not read */
+  done: number | null
+}
+
 export function questQuickViewStates(quests: DailyQuestRow[], routine: RoutineStatus | null, now: number): QuestTask[] {
   return DAILY_QUEST_TASKS.map(({ label, action, anchorId, icon }) => {
     const own = quests.filter(quest => quest.anchorId === anchorId)

@@ -26,14 +26,21 @@ export function RowState({ area, badges, cause, control }: RowStateProps) {
   const id = useId()
   return (
     <span className="row-state">
-      {badges.map(({ label, state, live }) => {
-        const Word = live ? StateBadge : StateLabel
-        return (
-          <Word key={label} state={state} popoverTarget={`${id}-readiness`} aria-label={`${label} · ${area} readiness`}>
-            {label}
-          </Word>
-        )
-      })}
+      <span className="row-words">
+        {badges.map(({ label, state, live }) => {
+          const Word = live ? StateBadge : StateLabel
+          return (
+            <Word
+              key={label}
+              state={state}
+              popoverTarget={`${id}-readiness`}
+              aria-label={`${label} · ${area} readiness`}
+            >
+              {label}
+            </Word>
+          )
+        })}
+      </span>
       <Popover id={`${id}-readiness`} label={`${area} readiness`}>
         <b>Readiness</b>
         {cause && !readiness.includes(cause) && <p>{cause}</p>}
@@ -53,11 +60,16 @@ export function RowState({ area, badges, cause, control }: RowStateProps) {
       </Popover>
       {cause && (
         <span className="row-cause cut" title={cause}>
-          {cause}
+          {onOneLine(cause)}
         </span>
       )}
     </span>
   )
+}
+
+/** Without the code that it may begin with */
+function onOneLine(cause: string): string {
+  return cause.replace(/^[A-Z_]+: /, '').replaceAll('\n', ' · ')
 }
 
 export function RowSwitch({ area, control }: { area: RunOrderArea; control: AreaSwitch }) {

@@ -7,7 +7,7 @@ import { CrownSockets } from '../pieces/crown-sockets.tsx'
 import { Pips } from '../pieces/measure.tsx'
 import { formatCount } from '../words/figures.ts'
 import type { Stock } from './area-stocks.ts'
-import type { QuestTask } from './quest-tasks.ts'
+import type { QuestTasks } from './quest-tasks.ts'
 
 /** What the area is paid with */
 export function StockPlaque({ stocks }: { stocks: Stock[] }) {
@@ -36,14 +36,12 @@ export function AffinityPlaque({ affinity }: { affinity: string }) {
 }
 
 /** The four tasks that the routine does for the Daily quests */
-export function DailyQuestQuickView({ tasks }: { tasks: QuestTask[] }) {
-  const done = tasks.filter(({ state }) => state === 'done').length
+export function DailyQuestQuickView({ tasks, done }: QuestTasks) {
+  const all = tasks.length
   return (
     <>
-      <span className="stock" title={`${done} of ${tasks.length} tasks completed`}>
-        <b>
-          {done}/{tasks.length}
-        </b>
+      <span className="stock" title={done === null ? 'Daily quests: Not read' : `${done} of ${all} tasks completed`}>
+        <b>{done === null ? '—' : `${done}/${all}`}</b>
       </span>
       <ul className="quest-tasks">
         {tasks.map(({ label, icon, state }) => (

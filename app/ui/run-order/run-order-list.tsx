@@ -2,16 +2,19 @@ import './run-order-list.css'
 import { memo, useCallback, useId, useState } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
-import { useLatest, useSteady } from '../feeds/keyed.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import { useLast, useLatest, useSteady } from '../feeds/keyed.ts'
 import { usePolicyGate } from '../feeds/policy-gate.ts'
 import { useRoutineStatus } from '../feeds/routine-status.ts'
 import { tenSeconds, useNowWhen } from '../feeds/window-clock.ts'
 import { Icon } from '../look/icon.tsx'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { AlertBanner } from '../pieces/message.tsx'
+import { sameOrder } from '../pieces/reorder/order.ts'
 import { REORDER_INSTRUCTIONS } from '../pieces/reorder/reorderable-list.tsx'
 import type { ReorderOutcome } from '../pieces/reorder/use-reorderable-list.ts'
 import { AreaList } from './area-list.tsx'
+import type { RowAccount } from './area-switch.ts'
 import { boardRow } from './board-rows.ts'
 import { type FactionWarsAnswer, FactionWarsOrderDialog } from './faction-wars-order.tsx'
 import { isPlanned, losesBonusKeys, orderAfterMove, withFactionWarsBelow } from './plan-order.ts'
@@ -34,19 +37,31 @@ interface FactionWarsQuestion {
 
 /**
  * The account’s areas in the order in which the routine takes them. Each says how it stands, can be switched off, and
- * opens its editor. While it is hidden it is not drawn again.
+ * opens its editor.
  */
-export const RunOrderList = memo(
-  function RunOrderList({ client, journal, editedArea, visible, go }: RunOrderListProps) {
+export function RunOrderList({ client, journal, editedArea, visible, go }: RunOrderListProps) {
+  const gateReasons = useSteady(usePolicyGate(client))
+  const routine = useRoutineStatus(client.identity)
+  const account = useSteady({ identity: client.identity, gateReasons, routine })
+  const runs = journal.byAccount[client.identity?.accountId ?? 0] ?? NO_RUNS
+  return <Board client={client} account={account} runs={runs} editedArea={editedArea} visible={visible} go={go} />
+}
+
+interface BoardProps extends Omit<RunOrderListProps, 'demo' | 'journal'> {
+  account: RowAccount
+  runs: ActionRun[]
+}
+
+/** Drawn again only for what concerns it, and not at all while it is hidden. */
+const Board = memo(
+  function Board({ client, account, runs, editedArea, visible, go }: BoardProps) {
     const plan = useSavedPlan(client)
-    const gateReasons = useSteady(usePolicyGate(client))
-    const routine = useRoutineStatus(client.identity)
-    const account = useSteady({ identity: client.identity, gateReasons, routine })
-    const now = useNowWhen(tenSeconds)
-    const runs = journal.byAccount[client.identity?.accountId ?? 0] ?? NO_RUNS
+    const now = useNowWhen(visible ? tenSeconds : never)
+    const snapshot = useLast(okSnapshot(client.result))
+    const { gateReasons, routine } = account
     const isOpen = gateReasons.length === 0
     const status = isOpen && routine.error === null ? routine.status : null
-    const facts = { client, runs, routine: status, isOpen, now }
+    const facts = { client, snapshot, runs, routine: status, isOpen, now }
     const rows = useSteady(Object.fromEntries(plan.order.map(area => [area, boardRow(area, facts)])))
     const instructionsId = useId()
     const [question, ask] = useState<FactionWarsQuestion | null>(null)
@@ -88,7 +103,7 @@ export const RunOrderList = memo(
     const main = plan.order.filter(area => !isPlanned(area))
     const planned = plan.order.filter(isPlanned)
     return (
-      <>
+      <div className="run-order">
         {plan.fault && <AlertBanner tone="error">{plan.fault}</AlertBanner>}
         <p id={instructionsId} className="spoken">
           {REORDER_INSTRUCTIONS}
@@ -102,8 +117,12 @@ export const RunOrderList = memo(
           <AreaList {...list} label="Planned activity priority" order={planned} first={main.length} />
         </details>
         {question && <FactionWarsOrderDialog onAnswer={answer} />}
-      </>
+      </div>
     )
   },
-  (before, now) => !before.visible && !now.visible,
+  (before, now) => !(before.visible || now.visible) || sameOrder(Object.values(before), Object.values(now)),
 )
+
+function never(): number {
+  return 0
+}

@@ -29,7 +29,7 @@ interface RunOrderRowProps {
 /** Everything of a row behind its grip. Drawn again only when it says something else. */
 export const RunOrderRow = memo(function RunOrderRow(props: RunOrderRowProps) {
   const { area, row, account, runs, planOn, planDisabled, onPlanSwitch, edited, visible, go } = props
-  const { badges, cause, stocks, tasks, affinity } = row
+  const { badges, cause, stocks, quests, affinity } = row
   const control = useAreaSwitch(area, account, cause, {
     on: planOn,
     disabled: planDisabled,
@@ -53,7 +53,7 @@ export const RunOrderRow = memo(function RunOrderRow(props: RunOrderRowProps) {
       <span className="row-plaque">
         <StockPlaque stocks={stocks} />
         {affinity && <AffinityPlaque affinity={affinity} />}
-        {tasks && <DailyQuestQuickView tasks={tasks} />}
+        {quests && <DailyQuestQuickView {...quests} />}
         {area === 'Grim Forest' && <GrimForestCrownsPlaque identity={visible ? account.identity : null} runs={runs} />}
       </span>
       {planned ? (

@@ -20,7 +20,7 @@ export interface SavedPlan {
 
 /** An account’s priorities as they are saved. Until they are read, the default ones stand there and cannot be changed. */
 export function useSavedPlan({ identity, sessionId }: Client): SavedPlan {
-  const { value, error, busy, update } = useAccountPolicy<RunOrderPlan, RunOrderPlan>({
+  const { value, error, busy, update, change } = useAccountPolicy<RunOrderPlan, RunOrderPlan>({
     accountId: identity?.accountId,
     identity: sessionId,
     open: true,
@@ -37,7 +37,8 @@ export function useSavedPlan({ identity, sessionId }: Client): SavedPlan {
     fault: error === null ? null : fault,
     isOn: (area: RunOrderArea) => (value ? value.enabled[area as keyof RunOrderPlan['enabled']] === true : null),
     saveOrder: (order: RunOrderArea[]) => update({ ...plan, order }),
-    saveSwitch: (area: RunOrderArea, on: boolean) => update({ ...plan, enabled: { ...plan.enabled, [area]: on } }),
+    saveSwitch: (area: RunOrderArea, on: boolean) =>
+      change(({ order, enabled }) => ({ order, enabled: { ...enabled, [area]: on } })),
   }
 }
 
