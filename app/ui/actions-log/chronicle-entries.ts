@@ -69,10 +69,12 @@ export interface EntryWords {
 export function describeEntry(entry: ChronicleEntry, names: ChampionNameTable | null | undefined): EntryWords {
   if ('notice' in entry) return { label: 'Gear sync', status: 'notice', state: 'notice', message: entry.notice }
   const { run, summary } = entry
+  const result = summary && fightResult(summary)
   return {
     label: actionLabel(run.action),
-    status: (summary && fightResult(summary)) ?? runStatusLabel(run),
-    state: entryState(run, summary),
+    status: result ?? runStatusLabel(run),
+    // The sign goes with the word.
+    state: entryState(run, result ? summary : null),
     message: describeNews(entry, names),
   }
 }

@@ -70,8 +70,8 @@ export function runStatusLabel(run: Pick<ActionRun, 'action' | 'status' | 'outpu
 }
 
 /** How a fight of a summary ended, in the engine’s word; null for any other work. */
-export function fightResult({ battle, series }: SummaryEvent): string | null {
-  const fight = battle ?? series
+export function fightResult(summary: SummaryEvent): string | null {
+  const fight = summary.battle ?? summary.series ?? summary
   return isRecord(fight) && typeof fight.result === 'string' ? fight.result : null
 }
 
@@ -96,8 +96,8 @@ const RESULT_STATES: Record<string, State> = {
 /** The sign beside a run in a log, or beside one unit of its work. */
 export function entryState(run: ActionRun, summary?: SummaryEvent | null): State {
   if (!summary) return isHeld(run) ? 'held' : RUN_STATES[run.status]
-  const result = fightResult(summary) ?? summary.result
-  if (typeof result === 'string') return RESULT_STATES[result] ?? 'uncertain'
+  const result = fightResult(summary)
+  if (result) return RESULT_STATES[result] ?? 'uncertain'
   return /-(?:refresh|yield)$|^unknown$/.test(summary.kind) ? 'notice' : 'done'
 }
 
