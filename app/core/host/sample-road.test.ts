@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { LegResult } from '../../shared/observation.ts'
+import { blocked } from '../live-arena/live-arena-task.ts'
 import { ObservationStore, type ObservedClient } from '../observation/observation.ts'
 import { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
 import { createSampleRoad, type Followers } from './sample-road.ts'
@@ -34,7 +35,7 @@ function follow(changes: Partial<Followers> = {}) {
       stopHost: note('stopHost'),
       recoverIdleHost: note('recoverIdleHost'),
       accountEnabled: () => true,
-      accountMode: () => 'paused',
+      accountMode: () => ({ mode: 'paused', pid: 7, sessionId: '', since: '' }),
       collectPendingRewards: note('collectPendingRewards'),
       observeClient: note('observeClient'),
     },
@@ -123,7 +124,7 @@ test('Live Arena holds are reset once for each run of the game process, and agai
         if (outcome instanceof Error) throw outcome
         return outcome === true
       },
-      evaluate: () => {},
+      evaluate: () => blocked('Off.'),
       foreground: () => false,
     },
   })

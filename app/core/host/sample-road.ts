@@ -1,51 +1,43 @@
-import type { DailyKeyUsageDay, DailyWinsTotal } from '../../shared/daily-counts.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import type { LegResult } from '../../shared/observation.ts'
 import { isValidated } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import type { ActionManager } from '../actions/actions.ts'
+import type { ClientAutoStart } from '../actions/client-auto-start.ts'
+import type { DailyRoutineCoordinator } from '../daily-routine/daily-routine.ts'
+import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import type { PriorityRead, SampleRoad } from '../observation/observation-tick.ts'
+import type { AccountProfiles } from '../pictures/account-profiles.ts'
+import type { Settings } from '../settings/settings.ts'
 import { LiveArenaObservedSessions } from './live-arena-observed-sessions.ts'
 
-/** Everybody who follows the game clients, by what is asked of them here. */
+/** Everybody who follows the game clients. */
 export interface Followers {
   store: ObservationStore
   demo: boolean
   /** Observe only: no sample starts any work. */
   smoke: boolean
-  actions: {
-    pruneJournal(): void
-    pendingHoldRead(client: ObservedClient): PriorityRead | null
-    finishHoldRead(client: ObservedClient, read: PriorityRead | null): void
-    retireClient(pid: number, successor?: { sessionId: string; accountId: number | null }): void
-    stopHost(pid: number): void
-    recoverIdleHost(client: ObservedClient): void
-    accountEnabled(accountId: number, pid: number, sessionId: string): boolean
-    accountMode(accountId: number): unknown
-    collectPendingRewards(accountId: number, pid: number): unknown
-    observeClient(client: ObservedClient): void
-  }
-  routine: {
-    observeClient(client: ObservedClient): void
-    liveArenaSettings(accountId: number): unknown
-    chain(accountId: number, pid: number): void
-  }
+  actions: Pick<
+    ActionManager,
+    | 'pruneJournal'
+    | 'pendingHoldRead'
+    | 'retireClient'
+    | 'stopHost'
+    | 'recoverIdleHost'
+    | 'accountEnabled'
+    | 'accountMode'
+    | 'collectPendingRewards'
+    | 'observeClient'
+  > & { finishHoldRead(client: ObservedClient, read: PriorityRead | null): void }
+  routine: Pick<DailyRoutineCoordinator, 'observeClient' | 'liveArenaSettings' | 'chain'>
   /** None in demo mode. */
-  liveArena: {
-    resetHolds(snapshot: SnapshotEnvelope, options: { force: boolean }): boolean
-    evaluate(snapshot: SnapshotEnvelope, policy: unknown, now: number): void
-    /** True while a Live Arena match holds the foreground of the game client. */
-    foreground(state: SnapshotEnvelope['state']): boolean
-  } | null
-  autoStart: { observe(client: ObservedClient): void; forget(pid: number): void }
+  liveArena: Pick<LiveArenaRuntime, 'resetHolds' | 'evaluate' | 'foreground'> | null
+  autoStart: Pick<ClientAutoStart, 'observe' | 'forget'>
   history: {
-    dailyKeyUsage: {
-      observe(account: SnapshotAccount, sessionId: string, capturedUtc: string): DailyKeyUsageDay | null
-    }
-    dailyLiveArenaWins: { observe(snapshot: SnapshotEnvelope, sessionId: string): DailyWinsTotal | null }
-    resources: { observe(account: SnapshotAccount, capturedUtc: string): void }
+    [K in 'dailyKeyUsage' | 'dailyLiveArenaWins' | 'resources']: Pick<Settings['history'][K], 'observe'>
   }
-  profiles: { onLoad(client: ObservedClient, accountId: number): void }
+  profiles: Pick<AccountProfiles, 'onLoad'>
   syncStartupSquadGear(client: ObservedClient, account: SnapshotAccount): void
   runRewardChecks(): void
 }
@@ -119,7 +111,7 @@ export function createSampleRoad(
       actions.collectPendingRewards(account.AccountId, client.pid)
       followers.runRewardChecks()
       history.resources.observe(account, snapshot.captured_utc)
-      routine.chain(account.AccountId, client.pid)
+      routine.chain(account.AccountId)
     },
 
     finishRead: (client, read) => actions.finishHoldRead(client, read),
