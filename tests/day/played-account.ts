@@ -1,3 +1,4 @@
+import type { OperationRecord } from '../../app/core/runs/operation-record.ts'
 import type { ActionRun } from '../../app/shared/action-runs.ts'
 import type { RoutineStatus } from '../../app/shared/routine.ts'
 import { instantOf, lastMidnight } from '../../app/shared/time.ts'
@@ -31,6 +32,8 @@ export interface PlayedAccount {
   accountId: number
   days: GameDay[]
   runs: Map<string, ActionRun>
+  /** What may have changed the game at the end, or not. */
+  openOperations: OperationRecord[]
   /** Since when it could have had more of something. */
   possibleSince: Map<Offer, number>
   /** Minutes at which it did nothing, and what it could have done. */

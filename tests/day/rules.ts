@@ -29,17 +29,14 @@ export const rules: Rule[] = [
   {
     name: 'Every command was sent once, and its end is known or its target is held',
     faults: ({ accounts, log }) =>
-      accounts.flatMap(({ player, pid, runs, routine }) => {
+      accounts.flatMap(({ player, pid, runs, openOperations, routine }) => {
         const sent = commandsOf(log).get(pid)?.length ?? 0
         const known = [...runs.values()].filter(run => !run.provablyUnsubmitted).length
         const isHeld = (action: string) => routine?.operationHolds.some(hold => hold.action === action)
-        const open = [...runs.values()].filter(
-          ({ status, action, operationVerdict }) =>
-            status === 'uncertain' && operationVerdict === 'unknown' && !isHeld(action),
-        )
+        const open = openOperations.filter(({ action }) => !isHeld(action))
         return [
           ...(sent === known ? [] : [`${player.name}: the game heard ${sent} commands, and the journal has ${known}`]),
-          ...open.map(run => `${player.name}: ${run.action} of ${clock(instantOf(run.startedAt))}`),
+          ...open.map(({ action, createdAt }) => `${player.name}: ${action} of ${clock(instantOf(createdAt))}`),
         ]
       }),
   },

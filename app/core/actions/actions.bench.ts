@@ -8,13 +8,19 @@ import { quietRoutine, startTestActions } from './test-actions.ts'
 
 const ACCOUNTS = 20
 const ROWS = 300
+/** Faster than any game; an action takes several. */
+const CLICK_MS = 250
 const OUTPUT = 'one of the many lines that the engine prints about its work\n'.repeat(1100).slice(0, 64_000)
 
 const work: ActionName[] = ['gem-mine', 'summon-champions', 'shop-rewards', 'tavern-upgrade', 'loyalty-reward']
 
 /** Twenty accounts that act all the time, each with a full day behind it. */
 export async function bench() {
-  const core = await startTestActions({ clients: ACCOUNTS, champions: 600, scenario: { stepMs: 50 } }, {}, fillJournals)
+  const core = await startTestActions(
+    { clients: ACCOUNTS, champions: 600, scenario: { stepMs: CLICK_MS } },
+    {},
+    fillJournals,
+  )
   const { manager, store, identity, observe } = core
   let runs = 0
   const chain = (accountId: number, pid: number) => {

@@ -1,5 +1,6 @@
 import { get, type IncomingHttpHeaders } from 'node:http'
 import { isRecord } from '../../shared/shape.ts'
+import { ownTurn } from './own-turn.ts'
 
 interface LegRequest {
   port: number
@@ -52,7 +53,12 @@ export function engineLeg(asked: LegRequest): Promise<LegReply> {
         request.destroy()
       })
       response.on('error', fail)
-      response.once('end', () => resolve({ ok: true, status, headers, body: Buffer.concat(chunks).toString() }))
+      response.once('end', async () => {
+        response.off('close', failAfterAll)
+        // Twenty texts at once would hold up the core, and fill its memory while they wait to be read.
+        await ownTurn()
+        resolve({ ok: true, status, headers, body: Buffer.concat(chunks).toString() })
+      })
     })
   })
 }

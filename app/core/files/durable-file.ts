@@ -39,14 +39,14 @@ export async function writeDurablyAsync(
 }
 
 /** For what can be had again: the file is whole as long as the system runs, and nobody waits for the disk. */
-export function writeCached(file: string, content: string | Uint8Array): Promise<void> {
-  return replace(file, content, false)
+export async function writeCached(file: string, content: string | Uint8Array): Promise<void> {
+  await mkdir(dirname(file), { recursive: true })
+  await replace(file, content, false)
 }
 
 async function replace(file: string, content: string | Uint8Array, flush: boolean, move = rename): Promise<void> {
   // A name that no other writer of the same file uses.
   const temporary = `${file}.${randomUUID()}.tmp`
-  await mkdir(dirname(file), { recursive: true })
   try {
     await writeFile(temporary, content, { flag: 'wx', flush })
     await renamePatientlyAsync(temporary, file, move)

@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { RewrittenFile } from './rewritten-file.ts'
 
 function place(t: TestContext) {
@@ -37,13 +38,16 @@ test('each caller waits for its own change, however many come during one write',
 
 test('what is written at once is not replaced by what was under way', async t => {
   const { file, change, read, folder } = place(t)
-  change('older')
-  const underWay = file.store()
-  change('newer')
-  file.storeNow()
-  await underWay
-  assert.equal(read(), 'newer')
-  assert.deepEqual(readdirSync(folder), ['file'])
+  for (let turns = 0; turns < 30; turns++) {
+    change('older')
+    const underWay = file.store()
+    for (let turn = 0; turn < turns; turn++) await nextTurn()
+    change('newer')
+    file.storeNow()
+    await underWay
+    assert.equal(read(), 'newer')
+    assert.deepEqual(readdirSync(folder), ['file'])
+  }
 })
 
 test('a write that fails is told, and the next one makes up for it', async t => {

@@ -1,4 +1,5 @@
-import { renameSync, rmSync } from 'node:fs'
+import { type PathLike, rmSync } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
 import { writeDurably, writeDurablyAsync } from './durable-file.ts'
 
 /**
@@ -12,6 +13,8 @@ export class RewrittenFile {
   /** Up to which change the disk has it. */
   #stored = 0
   #work: Promise<void> | null = null
+  /** What is just taking the file's place. */
+  #coming: PathLike | null = null
 
   /** `content` is asked for whenever it is written. */
   constructor(path: string, content: () => string | Uint8Array) {
@@ -41,16 +44,25 @@ export class RewrittenFile {
 
   /** The same, before the call returns. */
   storeNow(): void {
+    // Without it, nothing older can come afterwards.
+    if (this.#coming) rmSync(this.#coming, { force: true, recursive: true, maxRetries: 5, retryDelay: 10 })
     writeDurably(this.path, this.#content())
     this.#stored = this.#changes
   }
 
   async #replace(): Promise<void> {
     const change = this.#changes
+    const isOld = () => this.#stored >= change
     await writeDurablyAsync(this.path, this.#content(), async (from, to) => {
-      // In the same turn as the question, so that nothing newer comes between.
-      if (this.#stored < change) renameSync(from, to)
-      else rmSync(from)
+      if (isOld()) return rm(from)
+      this.#coming = from
+      try {
+        await rename(from, to)
+      } catch (error) {
+        if (!isOld()) throw error
+      } finally {
+        this.#coming = null
+      }
     })
     this.#stored = Math.max(this.#stored, change)
   }

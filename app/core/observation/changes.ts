@@ -12,64 +12,84 @@ const MAX_CHANGES = 100
 const RESTLESS_MEMBERS = new Set(['captured_utc', 'Modules'])
 const RESTLESS_PATHS = new Set(['snapshot.state.Account.ArenaInbox.AsOfUtc'])
 
-/** What differs between two read results, the first hundred members. A list counts as one value. */
-export function changes(previous: unknown, current: unknown): ChangeRecord[] {
+/**
+ * What differs between two read results, the first hundred members. A list counts as one value. Wherever both say the
+ * same, the current result takes over the object of the previous one: what goes on unchanged stands in memory once, and
+ * whoever asks what is new sees it by identity.
+ */
+export function adoptUnchanged(previous: unknown, current: unknown): ChangeRecord[] {
   const found: ChangeRecord[] = []
-  collect(previous, current, '', found)
+  compare(previous, current, '', found)
   return found
 }
 
-function collect(before: unknown, after: unknown, path: string, found: ChangeRecord[]): void {
-  if (found.length >= MAX_CHANGES || before === after) return
+/** True when both say the same, restless members included. */
+function compare(before: unknown, after: unknown, path: string, found: ChangeRecord[]): boolean {
+  if (before === after) return true
   if (!isRecord(before) || !isRecord(after)) {
-    if (!deepEqual(before, after)) found.push({ path, before: before ?? null, after: after ?? null })
-    return
+    const isSame = adoptEqual(before, after)
+    if (!isSame && found.length < MAX_CHANGES) found.push({ path, before: before ?? null, after: after ?? null })
+    return isSame
   }
-  for (const name in before) collectMember(before, after, path, name, found)
-  for (const name in after) if (!Object.hasOwn(before, name)) collectMember(before, after, path, name, found)
+  let isSame = true
+  for (const name in before) if (!compareMember(before, after, path, name, found)) isSame = false
+  for (const name in after)
+    if (!Object.hasOwn(before, name)) {
+      compareMember(before, after, path, name, found)
+      isSame = false
+    }
+  return isSame
 }
 
-function collectMember(
+function compareMember(
   before: Record<string, unknown>,
   after: Record<string, unknown>,
   parent: string,
   name: string,
   found: ChangeRecord[],
-): void {
+): boolean {
   const previous = before[name]
   const current = after[name]
-  if (previous === current || RESTLESS_MEMBERS.has(name)) return
+  if (previous === current) return true
   const path = parent ? `${parent}.${name}` : name
-  if (!RESTLESS_PATHS.has(path)) collect(previous, current, path, found)
+  const isRestless = RESTLESS_MEMBERS.has(name) || RESTLESS_PATHS.has(path)
+  const isSame = isRestless ? adoptEqual(previous, current) : compare(previous, current, path, found)
+  if (isSame) after[name] = previous
+  return isSame
 }
 
-/** Runs over every body that a client sends, so it allocates nothing and stops at the first difference. */
-export function deepEqual(one: unknown, other: unknown): boolean {
-  if (one === other) return true
-  if (typeof one !== 'object' || typeof other !== 'object') return Number.isNaN(one) && Number.isNaN(other)
-  if (one === null || other === null) return false
-  if (Array.isArray(one)) return Array.isArray(other) && listsEqual(one, other)
-  return !Array.isArray(other) && recordsEqual(one as Record<string, unknown>, other as Record<string, unknown>)
+/** Runs over every body that a client sends, so it allocates nothing. */
+function adoptEqual(before: unknown, after: unknown): boolean {
+  if (before === after) return true
+  if (typeof before !== 'object' || typeof after !== 'object' || before === null || after === null) return false
+  const isList = Array.isArray(before)
+  if (isList !== Array.isArray(after)) return false
+  return isList
+    ? adoptElements(before, after as unknown[])
+    : adoptMembers(before as Record<string, unknown>, after as Record<string, unknown>)
 }
 
-function listsEqual(one: unknown[], other: unknown[]): boolean {
-  if (one.length !== other.length) return false
-  for (let index = 0; index < one.length; index++) if (differ(one[index], other[index])) return false
-  return true
-}
-
-function recordsEqual(one: Record<string, unknown>, other: Record<string, unknown>): boolean {
-  let surplus = 0
-  for (const name in one) {
-    const value = other[name]
-    if (differ(one[name], value) || (value === undefined && !Object.hasOwn(other, name))) return false
-    surplus++
+function adoptElements(before: unknown[], after: unknown[]): boolean {
+  let isSame = before.length === after.length
+  for (let index = Math.min(before.length, after.length) - 1; index >= 0; index--) {
+    const element = before[index]
+    if (element === after[index]) continue
+    if (adoptEqual(element, after[index])) after[index] = element
+    else isSame = false
   }
-  for (const _name in other) surplus--
-  return surplus === 0
+  return isSame
 }
 
-/** Spares most values, which are plain and equal, a call of the whole comparison. */
-function differ(one: unknown, other: unknown): boolean {
-  return one !== other && !deepEqual(one, other)
+function adoptMembers(before: Record<string, unknown>, after: Record<string, unknown>): boolean {
+  let isSame = true
+  let surplus = 0
+  for (const name in after) {
+    surplus++
+    const value = before[name]
+    if (value === after[name] && value !== undefined) continue
+    if (adoptEqual(value, after[name]) && Object.hasOwn(before, name)) after[name] = value
+    else isSame = false
+  }
+  for (const _name in before) surplus--
+  return isSame && surplus === 0
 }

@@ -4,7 +4,6 @@ import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { engineLeg } from '../engine/engine-leg.ts'
 import { legFailure, MESSAGE } from './observer-failures.ts'
 import { validateSnapshot } from './snapshot-validation.ts'
-import { ownTurn } from './turns.ts'
 
 /** A fresh read of the game takes up to 17 s while several observers share the processor. */
 const FETCH_TIMEOUT_MS = 45_000
@@ -20,7 +19,6 @@ export async function fetchSnapshot(
 ): Promise<LegResult> {
   const reply = await engineLeg({ port, pid, leg, timeoutMs })
   if (!reply.ok) return legFailure('ENGINE_CONNECT_REFUSED', MESSAGE.ENGINE_CONNECT_REFUSED(pid))
-  await ownTurn()
   return readReply(pid, reply.status, reply.body)
 }
 

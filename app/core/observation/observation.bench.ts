@@ -1,6 +1,7 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import { startTestGame } from '../../../simulator/test-game.ts'
+import { differenceOf } from '../../shell/delta.ts'
 import { engineLeg } from '../engine/engine-leg.ts'
 import { ClientTabs } from './client-tabs.ts'
 import { readReply } from './fetch-snapshot.ts'
@@ -59,8 +60,14 @@ async function observe(store: ObservationStore, tabs: ClientTabs): Promise<numbe
   return delay.max / 1e6
 }
 
+let published: unknown
+
+/** Tells the window what changed, as the bridge does. */
 function publish(store: ObservationStore): string {
-  return JSON.stringify(store.workspaceSnapshot('live', null, null))
+  const { workspace } = store.workspaceSnapshot('live', null, null) as { workspace: unknown }
+  const delta = differenceOf(published, workspace)
+  published = workspace
+  return JSON.stringify(delta)
 }
 
 async function read(pid: number, port: number, leg: string): Promise<Reply> {

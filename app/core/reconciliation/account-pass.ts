@@ -44,7 +44,6 @@ export interface AccountFacts {
 
 /** The same, with what all its operations are judged by found out once. */
 export interface Scene extends AccountFacts {
-  open: OperationRecord[]
   reports: GameReports
   runsByOperation: Map<string | undefined, Run>
   /** Nothing that was begun earlier can still change the game. */
@@ -54,25 +53,26 @@ export interface Scene extends AccountFacts {
 /** The game and the engine may take this long to show what a run did. */
 export const SETTLING_MS = 5 * 60_000
 
-export function sceneOf(facts: AccountFacts): Scene {
-  const { accountId, operations, snapshot, runs, arenaHistory, hasProcess } = facts
+/** What is neither settled nor running right now. */
+export function openOperations({ operations, runs }: AccountFacts): OperationRecord[] {
+  const isRunning = ({ operationId }: OperationRecord) =>
+    runs.some(run => run.operationId === operationId && run.status === 'running')
+  return operations.filter(operation => !TERMINAL_VERDICTS.has(operation.status) && !isRunning(operation))
+}
+
+export function sceneOf(facts: AccountFacts, open: OperationRecord[]): Scene {
+  const { accountId, snapshot, runs, arenaHistory, hasProcess } = facts
   const reports = gameReports(accountId, snapshot, runs)
   const { state, handoff } = reports
   const isCollected = !handoff || liveClientContradictsHandoff(handoff, snapshot, runs, accountId)
   const isIdle = state !== null && !showsBattleOrResult(state)
-  const runsByOperation = new Map(runs.map(run => [run.operationId, run]))
-  const open = operations.filter(
-    ({ status, operationId }) =>
-      !TERMINAL_VERDICTS.has(status) && runsByOperation.get(operationId)?.status !== 'running',
-  )
   const since = (open[0]?.createdAt ?? facts.now).slice(0, 19)
   return {
     ...facts,
-    open,
     // The history is long, and texts compare faster than instants.
     arenaHistory: arenaHistory.filter(row => (row.finishedAt ?? row.startedAt) >= since),
     reports,
-    runsByOperation,
+    runsByOperation: new Map(runs.map(run => [run.operationId, run])),
     isQuiet: isIdle && isCollected && !hasProcess && !pendingBackgroundLeg(state.Account?.DoomTower.Background),
   }
 }

@@ -6,7 +6,7 @@ import { parseUtcIso, toIso } from '../../shared/time.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import { type ReconcileResult, type SettlePatch, TERMINAL_VERDICTS, type Verdict } from '../runs/verdicts.ts'
-import { type AccountFacts, evidenceFor, sceneOf } from './account-pass.ts'
+import { type AccountFacts, evidenceFor, openOperations, sceneOf } from './account-pass.ts'
 import type { EffectFacts } from './effect-reading.ts'
 import { appraiseEffect, redirectedArenaOperation } from './effects.ts'
 import type { DispatchOutcome, EvidenceContext } from './evidence-context.ts'
@@ -58,10 +58,13 @@ export function reconcileRun(reserved: OperationRecord, facts: RunFacts): Reconc
 
 /** Judges everything that is still open for an account by its newest sample, except what runs right now. */
 export function reconcileAccount(facts: AccountFacts): AccountReconcilePass {
-  const scene = sceneOf(facts)
+  const open = openOperations(facts)
+  // Nearly always, and with each sample of each account.
+  if (open.length === 0) return { holds: holdsWithoutOperation(facts), patches: [] }
+  const scene = sceneOf(facts, open)
   const holds = new Map<string, HoldRow>()
   const patches: AccountReconcilePass['patches'] = []
-  for (const reserved of scene.open) {
+  for (const reserved of open) {
     const [operation, context] = evidenceFor(reserved, scene)
     const result = reconcileOperation(operation, facts.snapshot, context)
     const { patch, holdTarget } = result

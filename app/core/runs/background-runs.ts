@@ -22,13 +22,18 @@ export interface HandoffEntry {
   index: number
 }
 
+/** Every run is asked with each sample, and nearly all have none. */
+const NONE: BackgroundResolutionFrame[] = []
+
 type Start = Omit<HandoffEntry, 'finishedAt' | 'index'>
 
 /** The newest handoff of the account that is still to be collected. */
 export function pendingBackgroundHandoff(runs: Runs, accountId: number): HandoffEntry | null {
   const isOwn = (run: Readonly<ActionRun>) => run.accountId === accountId
   const firstOpen = runs.findLastIndex(run => isOwn(run) && provesAllSettled(run)) + 1
-  const releases = new Set(runs.slice(firstOpen).filter(isOwn).flatMap(releasesOf))
+  const releases = new Set<string>()
+  for (const run of runs.slice(firstOpen).filter(isOwn))
+    for (const frame of resolutionsOf(run)) if (frame.accounting === 'settled') releases.add(releaseOf(frame))
   for (let index = runs.length - 1; index >= firstOpen; index--) {
     const run = runs[index] as ActionRun
     const start = isOwn(run) ? startOf(run) : null
@@ -75,9 +80,9 @@ export function provesAllSettled(run: Readonly<ActionRun>): boolean {
   return run.status === 'succeeded' && resolutionsOf(run).some(isIdleMarker)
 }
 
-export function resolutionsOf(run: Readonly<ActionRun>): BackgroundResolutionFrame[] {
-  const { backgroundResolution: first, backgroundResolutions = [] } = run
-  return first ? [first, ...backgroundResolutions] : backgroundResolutions
+export function resolutionsOf(run: Readonly<ActionRun>): readonly BackgroundResolutionFrame[] {
+  const { backgroundResolution: first, backgroundResolutions: all = NONE } = run
+  return first ? [first, ...all] : all
 }
 
 function isIdleMarker({ action, runId, status, accounting, cause }: BackgroundResolutionFrame): boolean {
@@ -122,11 +127,9 @@ function isRefillArmed(expected: unknown): boolean {
   }
 }
 
-/** What was collected or given up, once the account was credited with it. */
-function releasesOf(run: Readonly<ActionRun>): string[] {
-  return resolutionsOf(run)
-    .filter(({ accounting }) => accounting === 'settled')
-    .map(frame => keyOf(GENERIC_RESOLVER_ACTIONS.has(frame.action) ? '*' : frame.action, frame))
+/** What was collected or given up counts once the account was credited with it. */
+function releaseOf(frame: BackgroundResolutionFrame): string {
+  return keyOf(GENERIC_RESOLVER_ACTIONS.has(frame.action) ? '*' : frame.action, frame)
 }
 
 function keyOf(action: ActionName | '*', { runId, stageId }: { runId: string; stageId: number | null }): string {

@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/shape.ts'
+import { ownTurn } from '../engine/own-turn.ts'
 import { deepFreeze } from '../files/file-cache.ts'
-import { ownTurn } from '../observation/turns.ts'
 import type { CatalogEntries } from './catalog-file.ts'
 
 /** Some entries of the catalog on their way to another thread: large ones in texts that are each read in no time. */
