@@ -72,6 +72,9 @@ test('A run adds its start while it runs, its units of work, and its end unless 
   assert.deepEqual(lines({ status: 'running' }), ['Classic Arena farming started.', won])
   assert.deepEqual(lines({ status: 'failed' }), [won, 'No result details recorded'])
   assert.deepEqual(lines({ status: 'succeeded', output: 'multibattle-rewards: idle/no-op' }), [won])
+  assert.deepEqual(lines({ status: 'succeeded', output: 'Classic Arena: stopped.' }), [won, 'Classic Arena: stopped.'])
+  for (const output of ['', '{"battleId":"b","result":"pending","finishedAt":null,"playerName":"Rae"}'])
+    assert.deepEqual(lines({ status: 'succeeded', output }), [won], output)
   const sale = {
     action: 'post-fight-gear-sell',
     status: 'succeeded',

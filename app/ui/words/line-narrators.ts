@@ -15,6 +15,9 @@ import { rewardNarrators } from './reward-narrators.ts'
 export const BASTION_RETURN =
   'game-readback: operation=classic-arena-bastion outcome=<outcome:name> reads=<reads:digits> discarded=<discarded:digits> elapsedMs=<elapsedMs:digits>'
 
+/** The engine prints the battle that it is about to fight as one JSON object. */
+export const ARENA_PICK = '{"battleId":'
+
 const ARENA_STATE =
   'classic-arena: state=<state> tokens=<tokens> battle=<battle:maybe> opponent=<opponent:maybe> result=<result:maybe> maxPower=<maxPower> refills=<refills:enabled|disabled> limit=<limit>'
 
@@ -104,9 +107,8 @@ function describeArenaState(fields: FieldsOf<typeof ARENA_STATE>): string {
   return parts.filter(Boolean).join(', ')
 }
 
-/** The engine prints the battle that it is about to fight as one JSON object. */
 function describeArenaPick(line: string): string | null {
-  if (!line.startsWith('{"battleId":')) return null
+  if (!line.startsWith(ARENA_PICK)) return null
   try {
     const { result, finishedAt, playerName } = JSON.parse(line)
     if (result !== 'pending' || finishedAt !== null || typeof playerName !== 'string') return null

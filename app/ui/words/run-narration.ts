@@ -3,7 +3,7 @@ import type { ActionResults } from '../../shared/actions.ts'
 import { lineForm } from '../../shared/line-form.ts'
 import { formatCount } from './figures.ts'
 import { describeGrimForestLine, GRIM_FOREST_STATUS, type GrimForestStatus } from './grim-forest-words.ts'
-import { BASTION_RETURN, narrateLine } from './line-narrators.ts'
+import { ARENA_PICK, BASTION_RETURN, narrateLine } from './line-narrators.ts'
 import { counted, stripCodePrefix } from './phrases.ts'
 import { readOnce } from './read-once.ts'
 import {
@@ -110,6 +110,12 @@ function soldGear({ summaries, outcome }: ActionRun, line: string): boolean | nu
   if (summaries?.some(summary => summary.kind === 'post-fight-gear' && summary.state === 'sold')) return true
   if (outcome?.action === 'post-fight-gear-sell' && 'result' in outcome) return outcome.result.state === 'sold'
   return /^post-fight-gear: state=(?:no-gear|kept-all|paused)\b/.test(line) ? false : null
+}
+
+/** Whether it says how it ended. The choice of an opponent is only how a fight began. */
+export function hasLastWord(run: ActionRun): boolean {
+  const line = lastOutcomeLine(run)
+  return run.outcome !== undefined || (line !== '' && !line.startsWith(ARENA_PICK))
 }
 
 /** The line that tells how the run ended, or the empty text. */

@@ -3,7 +3,7 @@ import type { ChampionNameTable } from '../../shared/champions.ts'
 import type { TimelineEntry } from '../pieces/timeline.tsx'
 import { describeActionSummary, isWorthTelling } from './action-summaries.ts'
 import { actionLabel, entryState } from './action-words.ts'
-import { describeRun, isNoOpRun } from './run-narration.ts'
+import { describeRun, hasLastWord, isNoOpRun } from './run-narration.ts'
 
 /** The lines that one run adds to the Actions log, in their order. */
 export function runTimelineEntries(run: ActionRun, names?: ChampionNameTable | null): TimelineEntry[] {
@@ -18,7 +18,7 @@ export function runTimelineEntries(run: ActionRun, names?: ChampionNameTable | n
     if (isGearSale) return units
     return [{ iso: startedAt, text: `${actionLabel(action)} started.`, state: entryState(run) }, ...units]
   }
-  const isTold = isGearSale && status === 'succeeded' && units.length > 0
+  const isTold = status === 'succeeded' && units.length > 0 && (isGearSale || !hasLastWord(run))
   if (isTold || isNoOpRun(run)) return units
   return [...units, { iso: finishedAt ?? startedAt, text: describeRun(run), state: entryState(run) }]
 }
