@@ -8,7 +8,7 @@ import { assertFocused, sampleClients, windowsForTests } from './support/window-
 const open = windowsForTests()
 
 suite('The daily overview', { concurrency: 4 }, () => {
-  test('tells what is left, never takes unread for zero, and opens the settings of a quest', async t => {
+  test('tells what is left, never takes unread for zero, and keeps all of it open when a read fails', async t => {
     const core = new PlayedDay(sampleClients(1))
     const state = core.workspace.clients[0]?.result?.ok ? core.workspace.clients[0].result.snapshot.state : null
     assert.ok(state?.Account)
@@ -25,6 +25,11 @@ suite('The daily overview', { concurrency: 4 }, () => {
     await page.getByRole('tab', { name: 'Gear Selling', selected: true }).waitFor()
     await page.keyboard.press('Escape')
     await assertFocused(button('Gear Selling settings'))
+    const [client] = core.workspace.clients
+    if (client) client.result = { ok: false, code: 'ENGINE_TIMEOUT', message: 'No answer.' }
+    await page.getByRole('region', { name: 'Resources' }).getByText('ENGINE_TIMEOUT').waitFor()
+    await page.getByText('2/5 - settings unavailable').waitFor()
+    await arenas.getByRole('row', { name: 'Tag Team Arena Not recorded Not read 10' }).waitFor()
   })
 
   test('leads to the history of the resources, whose days open and close with exact sums', async t => {

@@ -29,9 +29,9 @@ export function useSteady<T>(fresh: T): T {
   return steady
 }
 
-/** The value; while there is none, the last one that there was. */
-export function useLast<T>(fresh: T | null): T | null {
-  const last = useRef(fresh)
+/** The value; while there is none, the last one that there was under the same key. */
+export function useLast<T>(fresh: T | null, key = ''): T | null {
+  const last = useKeyed(key, () => ({ current: fresh }))
   const value = fresh ?? last.current
   useLayoutEffect(() => {
     last.current = value

@@ -1,6 +1,9 @@
 import './daily-overview.css'
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import { utcDay } from '../../shared/time.ts'
+import { selectedAccountKey } from '../feeds/account-identity.ts'
+import { useLast } from '../feeds/keyed.ts'
 import { tenSeconds, useNowWhen } from '../feeds/window-clock.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
@@ -29,6 +32,8 @@ export function DailyOverview({ client, ...rest }: DailyOverviewProps) {
 
 function AccountOverview({ client, journal, visible, inHistory, go }: DailyOverviewProps & { client: Client }) {
   const now = useNowWhen(tenSeconds)
+  // Reads that fail empty nothing: the first line says why the figures may be old.
+  const snapshot = useLast(okSnapshot(client.result), selectedAccountKey(client))
   const runs = journal.byAccount[client.identity?.accountId ?? 0] ?? NO_RUNS
   const usage = client.dailyKeyUsage
   const usedToday = usage?.day === utcDay(now) ? usage.used : {}
@@ -37,14 +42,15 @@ function AccountOverview({ client, journal, visible, inHistory, go }: DailyOverv
     <>
       <OverviewResources
         client={client}
+        snapshot={snapshot}
         usedToday={usedToday}
         now={now}
         onOpenHistory={inHistory ? undefined : openHistory}
       />
-      <OverviewProgress client={client} runs={runs} usedToday={usedToday} visible={visible} />
-      <OverviewArenas client={client} runs={runs} usedToday={usedToday} now={now} />
-      <OverviewQuests client={client} visible={visible} now={now} go={go} />
-      <OverviewRewards client={client} runs={runs} />
+      <OverviewProgress client={client} snapshot={snapshot} runs={runs} usedToday={usedToday} visible={visible} />
+      <OverviewArenas client={client} snapshot={snapshot} runs={runs} usedToday={usedToday} now={now} />
+      <OverviewQuests client={client} snapshot={snapshot} visible={visible} now={now} go={go} />
+      <OverviewRewards client={client} snapshot={snapshot} runs={runs} />
     </>
   )
 }

@@ -1,6 +1,6 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { resource } from '../../shared/resources.ts'
-import { accountOf } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { LedgerHeads, LedgerTable } from '../pieces/entry.tsx'
 import { Section } from '../pieces/section.tsx'
@@ -12,13 +12,14 @@ const HEADS = ['Arena', 'Wins today', 'Tokens used', 'Tokens left']
 
 interface OverviewArenasProps {
   client: Client
+  snapshot: SnapshotEnvelope | null
   runs: ActionRun[]
   usedToday: UsedToday
   now: number
 }
 
-export function OverviewArenas({ client, runs, usedToday, now }: OverviewArenasProps) {
-  const account = accountOf(client.result)
+export function OverviewArenas({ client, snapshot, runs, usedToday, now }: OverviewArenasProps) {
+  const account = snapshot?.state.Account
   const { classic, tag, live } = arenaWinsToday(client, runs, now)
   const figures = (wins: number | null, token: number, left: number | null | undefined) => [
     wins === null ? <small key="wins">Not recorded</small> : formatCount(wins),

@@ -1,10 +1,10 @@
-import { useLayoutEffect } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { resource } from '../../shared/resources.ts'
-import { accountOf, resourceAmount } from '../../shared/snapshot/reading.ts'
+import { resourceAmount } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { selectedAccountKey } from '../feeds/account-identity.ts'
 import { type AreaStatus, cursedCity, grimForest, useAreaStatus } from '../feeds/area-status.ts'
-import { useKeyed } from '../feeds/keyed.ts'
+import { useLast } from '../feeds/keyed.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { Report } from '../pieces/entry.tsx'
 import { Section } from '../pieces/section.tsx'
@@ -14,6 +14,7 @@ import type { UsedToday } from './key-stocks.ts'
 
 interface OverviewProgressProps {
   client: Client
+  snapshot: SnapshotEnvelope | null
   runs: ActionRun[]
   usedToday: UsedToday
   visible: boolean
@@ -21,8 +22,8 @@ interface OverviewProgressProps {
 
 /** How far the account has come in the areas that last longer than a day */
 export function OverviewProgress(props: OverviewProgressProps) {
-  const { client, usedToday } = props
-  const account = accountOf(client.result)
+  const { snapshot, usedToday } = props
+  const account = snapshot?.state.Account
   const city = useStatusWhileVisible(cursedCity, props)
   const forest = useStatusWhileVisible(grimForest, props)
   const owned = (type: number) => resourceAmount(account, type)
@@ -77,10 +78,6 @@ function useStatusWhileVisible<Status>(
   { client, runs, visible }: OverviewProgressProps,
 ): Status | null {
   const { status, error } = useAreaStatus(area, visible ? client.identity : null, runs)
-  const last = useKeyed(selectedAccountKey(client), () => ({ status: null as Status | null }))
-  const known = error === null ? (status ?? last.status) : null
-  useLayoutEffect(() => {
-    last.status = known
-  })
-  return known
+  const last = useLast(status, selectedAccountKey(client))
+  return error === null ? last : null
 }

@@ -1,7 +1,7 @@
 import { todaysAdvancedQuests } from '../../shared/quests/advanced-quests.ts'
 import type { RoutineStatus } from '../../shared/routine.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
-import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { usePolicyGate } from '../feeds/policy-gate.ts'
 import { useRoutineStatus } from '../feeds/routine-status.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
@@ -17,21 +17,23 @@ import { questBlocker } from './quest-blockers.ts'
 
 interface OverviewQuestsProps {
   client: Client
+  snapshot: SnapshotEnvelope | null
   visible: boolean
   now: number
   go: Go
 }
 
-export function OverviewQuests({ client, visible, now, go }: OverviewQuestsProps) {
+export function OverviewQuests({ client, snapshot, visible, now, go }: OverviewQuestsProps) {
   const isOpen = usePolicyGate(client).length === 0
   const { status, error } = useRoutineStatus(visible && isOpen ? client.identity : null)
-  const advanced = questProgress('Advanced', client, now)
-  const quests = okSnapshot(client.result)?.state.Quests?.Quests ?? []
+  const read: Client = snapshot ? { ...client, result: { ok: true, snapshot } } : client
+  const advanced = questProgress('Advanced', read, now)
+  const quests = snapshot?.state.Quests?.Quests ?? []
   const today = advanced.total === null ? [] : (todaysAdvancedQuests(quests, now) ?? [])
   return (
     <Section id="overview-quest-progress" title="Quests" foldable>
       <ul>
-        <QuestEntry progress={questProgress('Daily', client, now)} />
+        <QuestEntry progress={questProgress('Daily', read, now)} />
         <QuestEntry progress={advanced} />
       </ul>
       {today.length > 0 && (

@@ -1,4 +1,4 @@
-import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { useTimed } from '../feeds/window-clock.ts'
 import type { Client, Stocks } from '../feeds/workspace-mirror.ts'
 import { Icon } from '../look/icon.tsx'
@@ -21,13 +21,13 @@ const BALANCES: { name: string; member: keyof Stocks; icon: IconName }[] = [
 
 interface OverviewResourcesProps {
   client: Client
+  snapshot: SnapshotEnvelope | null
   usedToday: UsedToday
   now: number
   onOpenHistory?: () => void
 }
 
-export function OverviewResources({ client, usedToday, now, onOpenHistory }: OverviewResourcesProps) {
-  const snapshot = okSnapshot(client.result)
+export function OverviewResources({ client, snapshot, usedToday, now, onOpenHistory }: OverviewResourcesProps) {
   const history = onOpenHistory && <LinkButton onClick={onOpenHistory}>Resource history</LinkButton>
   const summary = (
     <>

@@ -1,6 +1,5 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import { accountOf } from '../../shared/snapshot/reading.ts'
-import type { PlaytimeRewards } from '../../shared/snapshot/snapshot.ts'
+import type { PlaytimeRewards, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
 import { useTimed } from '../feeds/window-clock.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
@@ -12,12 +11,13 @@ import { loyaltyRewardStatus, playtimeCountdownText } from './reward-words.ts'
 
 interface OverviewRewardsProps {
   client: Client
+  snapshot: SnapshotEnvelope | null
   runs: ActionRun[]
 }
 
-export function OverviewRewards({ client, runs }: OverviewRewardsProps) {
+export function OverviewRewards({ client, snapshot, runs }: OverviewRewardsProps) {
   const login = useTimed(now => loyaltyRewardStatus(client, runs, now))
-  const rewards = accountOf(client.result)?.PlaytimeRewards ?? null
+  const rewards = snapshot?.state.Account?.PlaytimeRewards ?? null
   const isCurrent = useTimed(now => now < instantOf(rewards?.ResetAtUtc))
   return (
     <Section id="overview-rewards" title="Rewards" foldable>
