@@ -13,12 +13,11 @@ export function cardWaits(routine: RoutineStatus | null, now: number): CardWaits
   const selection = routine?.selection
   if (!selection) return { resources: [], activities: [] }
   const rows = [selection, ...selection.skipped].filter(row => row.cause)
-  const resources = rows
-    .filter(row => row.waitingForResources)
-    .map(({ action, cause }) => `${actionLabel(action)} · ${cause}`)
+  const short = rows.filter(row => row.waitingForResources)
+  const resources = new Set(short.map(({ action, cause }) => `${actionLabel(action)} · ${cause}`))
   const causes = new Set(rows.filter(row => row.waitingForActivity).map(row => row.cause as string))
-  const resets = selection.state !== 'ready' && resources.length === 0 ? nextResets(routine, now) : []
-  return { resources, activities: [...causes, ...resets] }
+  const resets = selection.state !== 'ready' && resources.size === 0 ? nextResets(routine, now) : []
+  return { resources: [...resources], activities: [...causes, ...resets] }
 }
 
 function nextResets({ activities }: RoutineStatus, now: number): string[] {
