@@ -8,3 +8,8 @@ export function moveItem<Item>(list: Item[], item: Item, target: Item): Item[] {
 export function sameOrder(first: readonly unknown[], second: readonly unknown[]): boolean {
   return first.length === second.length && first.every((item, index) => item === second[index])
 }
+
+/** Whether both have the same items, in whatever order. */
+export function sameItems<Item>(first: readonly Item[], second: readonly Item[]): boolean {
+  return first.length === second.length && first.every(item => second.includes(item))
+}

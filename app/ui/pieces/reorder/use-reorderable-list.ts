@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
-import { moveItem, sameOrder } from './order.ts'
+import { moveItem, sameItems, sameOrder } from './order.ts'
 import { gripOf, type ItemId, lastPassed, offsetOf, rowOf, slideFrom, stopSlide, topsExcept, topsOf } from './rows.ts'
 
 /** True: saved. A list: the order as saved. False: not saved. Null: cancelled. */
@@ -26,7 +26,6 @@ interface ReorderDrag<Id> {
 
 interface ShownMove<Id> {
   id: Id
-  original: Id[]
   order: Id[]
   /** Absent while a drop waits for its save. */
   kind?: 'pointer' | 'keyboard'
@@ -61,7 +60,7 @@ export function useReorderableList<Id extends ItemId>(
   function grab(id: Id, pointer: ReorderDrag<Id>['pointer']) {
     drag.current = { id, original: order, order, pointer }
     stopSlide(rowOf(list.current, id))
-    setShown({ id, original: order, order, kind: pointer ? 'pointer' : 'keyboard' })
+    setShown({ id, order, kind: pointer ? 'pointer' : 'keyboard' })
     announce(`Grabbed ${nameOf(id)} at priority ${order.indexOf(id) + 1}.`)
   }
 
@@ -77,7 +76,7 @@ export function useReorderableList<Id extends ItemId>(
     }
     // The next position of the pointer is compared with the rows where they stand now.
     flushSync(() => {
-      setShown({ id: move.id, original: move.original, order: next, kind: move.pointer ? 'pointer' : 'keyboard' })
+      setShown({ id: move.id, order: next, kind: move.pointer ? 'pointer' : 'keyboard' })
       announce(`${nameOf(move.id)}, priority ${next.indexOf(move.id) + 1} of ${next.length}.`)
     })
   }
@@ -132,7 +131,7 @@ export function useReorderableList<Id extends ItemId>(
       announce(`${nameOf(id)} moved to priority ${place}.`)
       return
     }
-    const pending: ShownMove<Id> = { id, original, order: next }
+    const pending: ShownMove<Id> = { id, order: next }
     setShown(pending)
     outcome.catch(() => false).then(result => settle(pending, result))
   }
@@ -143,7 +142,7 @@ export function useReorderableList<Id extends ItemId>(
     const { id } = pending
     const hasFocus = gripOf(element, id) === document.activeElement
     afterUpdate.current = {
-      tops: outcome === true ? undefined : topsExcept(element, id),
+      tops: outcome === true ? undefined : topsOf(...element.children),
       focus: hasFocus ? { id, scroll: false } : undefined,
     }
     // Another item may have been grabbed meanwhile.
@@ -268,9 +267,9 @@ export function useReorderableList<Id extends ItemId>(
     onLostPointerCapture: (event: PointerEvent) => void (isMoving(event) && finish(false)),
   }
 
-  const follows = shown && (sameOrder(order, shown.original) || sameOrder(order, shown.order))
+  // Whatever else has changed, the rows glide to it when the move has ended.
   return {
-    order: follows ? shown.order : order,
+    order: shown && sameItems(order, shown.order) ? shown.order : order,
     id: shown?.id ?? null,
     kind: shown?.kind,
     announcement,
