@@ -219,7 +219,7 @@ suite('The window', { concurrency: 4 }, () => {
   })
 
   test('The strip shows the accounts alone, and account settings need the whole window', async t => {
-    const core = new PlayedCore(sampleClients())
+    const core = new PlayedCore(sampleClients(7))
     core.answers.setMiniMode = () => {
       throw new Error('Workspace window unavailable.')
     }
@@ -231,7 +231,7 @@ suite('The window', { concurrency: 4 }, () => {
     await button('Full workspace').waitFor()
     await page.getByRole('main').getByRole('heading', { name: 'Fleet accounts' }).waitFor()
     assert.equal(await button('Demon Lord').count(), 0)
-    await button('Account Settings for Rowan').click()
+    await button('Account Settings for Vale').click()
     await assertFocused(button('Close Account Settings'))
     assert.deepEqual(
       core.asked.filter(([method]) => method === 'setMiniMode').map(([, active]) => active),
