@@ -16,6 +16,8 @@ interface LoadedPage {
   deliver: Protocol.Runtime.RemoteObjectId | null
   /** What the repeating methods answered, with the members that a shorter answer since then left out. */
   answered: Map<string, object>
+  /** Calls of `deliver` that are still to be made. */
+  outbox: string[]
 }
 
 interface BridgeHostOptions {
@@ -71,17 +73,18 @@ export class BridgeHost {
 
   push(subscription: string, payload: unknown): void {
     this.#deliver(this.#page, 'push', subscription, encode(payload))
+    this.#flush(this.#page)
   }
 
   #receive(payload: string) {
     if (payload === '') this.#options.visibilityChanged()
     // Only a script that meddles with the bridge sends what is no request: nobody waits for its answer.
-    else this.#answer(this.#page, payload).catch(() => {})
+    else for (const request of payload.split('\n')) this.#answer(this.#page, request).catch(() => {})
   }
 
-  async #answer(page: LoadedPage, payload: string) {
+  async #answer(page: LoadedPage, request: string) {
     const { surface, window } = this.#options
-    const { id, method, args } = decode(payload) as BridgeRequest
+    const { id, method, args } = decode(request) as BridgeRequest
     try {
       if (!this.#methods.has(method)) throw new Error(`The window has no request named ${method}.`)
       const sender = { url: page.url, pageId: page.id, window }
@@ -100,13 +103,20 @@ export class BridgeHost {
   }
 
   #deliver(page: LoadedPage, ...[kind, to, text]: Parameters<Deliver>) {
-    if (!page.deliver) return
     // Text inside the call's own source is the fastest of the protocol's ways in, by a fifth for a reply of a megabyte.
     const quoted = text.replace(/[\\']/g, '\\$&')
+    const waiting = page.outbox.push(`this('${kind}',${JSON.stringify(to)},'${quoted}')`)
+    if (waiting === 1) setImmediate(() => this.#flush(page))
+  }
+
+  /** What is answered together crosses together. */
+  #flush(page: LoadedPage) {
+    const calls = page.outbox.splice(0)
+    if (!page.deliver || calls.length === 0) return
     this.#options.page
       .send('Runtime.callFunctionOn', {
         objectId: page.deliver,
-        functionDeclaration: `function(){this('${kind}',${JSON.stringify(to)},'${quoted}')}`,
+        functionDeclaration: `function(){${calls.join(';')}}`,
       })
       // The page that asked was left or closed meanwhile: nobody waits for the reply any more.
       .catch(() => {})
@@ -114,5 +124,5 @@ export class BridgeHost {
 }
 
 function newPage(id: string, url: string): LoadedPage {
-  return { id, url, context: null, deliver: null, answered: new Map() }
+  return { id, url, context: null, deliver: null, answered: new Map(), outbox: [] }
 }

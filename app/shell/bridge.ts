@@ -5,7 +5,7 @@ import type { BridgeSurface } from './platform.ts'
 /** What the page needs to know of the bridge's surface. */
 export type PageSurface = Pick<BridgeSurface, 'flags' | 'methods' | 'groups' | 'subscriptions'>
 
-/** What the page sends. Each argument is a text of its own, so that an absent one stays absent. */
+/** What the page asks, a line each. Each argument is a text of its own, so that an absent one stays absent. */
 export interface BridgeRequest {
   id: number
   method: string
@@ -44,7 +44,13 @@ function installBridge(
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   const listeners = new Map(surface.subscriptions.map(name => [name, new Set<{ hear(value: unknown): void }>()]))
   const answered = new Map<string, object>()
+  const outbox: string[] = []
   let lastId = 0
+
+  /** Twenty accounts are asked about in the same moment: what is asked together crosses together. */
+  const post = (text: string) => {
+    if (outbox.push(text) === 1) setTimeout(() => send(outbox.splice(0).join('\n')))
+  }
 
   const request =
     (method: string) =>
@@ -54,7 +60,7 @@ function installBridge(
       const text = encodeText({ id, method, args: structuredClone(args).map(encodeText) })
       const reply = Promise.withResolvers<unknown>()
       waiting.set(id, reply)
-      send(text)
+      post(text)
       return reply.promise
     }
   const requests = (names: readonly string[], group = '') =>

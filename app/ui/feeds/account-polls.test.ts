@@ -5,7 +5,7 @@ import { settle, stubPage } from './test-page.ts'
 
 beforeEach(() => {
   mock.timers.reset()
-  mock.timers.enable({ apis: ['setTimeout'] })
+  mock.timers.enable({ apis: ['setTimeout', 'Date'] })
   stubPage()
 })
 

@@ -7,7 +7,7 @@ let page: ReturnType<typeof stubPage>
 
 beforeEach(() => {
   mock.timers.reset()
-  mock.timers.enable({ apis: ['setTimeout'] })
+  mock.timers.enable({ apis: ['setTimeout', 'Date'] })
   page = stubPage()
 })
 
@@ -36,19 +36,25 @@ function slowPoll() {
   }
 }
 
-test('The next read comes a second after the answer, good or bad, never while one is under way', async () => {
+test('The next read comes with the next second, good answer or bad, never while one is under way', async () => {
   const { poll, reads, heard, answer, refuse } = slowPoll()
-  mock.timers.tick(5000)
+  mock.timers.tick(5020)
   assert.equal(reads.length, 1)
   await refuse('no bridge')
-  mock.timers.tick(999)
+  mock.timers.tick(979)
   assert.equal(reads.length, 1)
   mock.timers.tick(1)
   assert.equal(reads.length, 2)
+  // Answered late, it has a pause all the same.
+  mock.timers.tick(900)
   await answer('one')
+  mock.timers.tick(1099)
+  assert.equal(reads.length, 2)
+  mock.timers.tick(1)
+  assert.equal(reads.length, 3)
   poll.stop()
   mock.timers.tick(5000)
-  assert.equal(reads.length, 2)
+  assert.equal(reads.length, 3)
   assert.deepEqual(heard, ['failed: no bridge', 'one'])
 })
 

@@ -1,15 +1,16 @@
 import { messageOf } from '../../shared/message-of.ts'
+import { onBeat } from './beat.ts'
 import { isNotAvailable } from './window-api.ts'
 import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 
-/** How long every poll waits after an answer, unless it says otherwise. */
+/** How long a poll waits after an answer, unless it says otherwise. */
 export const POLL_RETRY_MS = 1000
 
 interface PollOptions<Reply> {
   read: () => Promise<Reply>
   adopt: (reply: Reply) => void
   fail: (message: string) => void
-  /** From each answer to the next read */
+  /** From one read to the next */
   every?: number
 }
 
@@ -20,7 +21,7 @@ interface PollOptions<Reply> {
 export class Poll<Reply> {
   readonly #options: PollOptions<Reply>
   readonly #unwatch = watchWindowVisibility(() => this.#wake())
-  #timer: ReturnType<typeof setTimeout> | undefined
+  #leave: () => void = () => {}
   #reading = false
   #readsAgain = false
   /** Replies to reads of an earlier round no longer count. */
@@ -46,11 +47,11 @@ export class Poll<Reply> {
   stop(): void {
     this.#stopped = true
     this.#unwatch()
-    clearTimeout(this.#timer)
+    this.#leave()
   }
 
   #wake(): void {
-    clearTimeout(this.#timer)
+    this.#leave()
     if (!this.#reading && !this.#stopped && !isWindowHidden()) void this.#read()
   }
 
@@ -71,8 +72,9 @@ export class Poll<Reply> {
 
   #rearm(): void {
     if (this.#stopped) return
-    const pause = this.#readsAgain ? 0 : (this.#options.every ?? POLL_RETRY_MS)
-    this.#readsAgain = false
-    this.#timer = setTimeout(() => this.#wake(), pause)
+    if (this.#readsAgain) {
+      this.#readsAgain = false
+      this.#wake()
+    } else this.#leave = onBeat(this.#options.every ?? POLL_RETRY_MS, () => this.#wake())
   }
 }
