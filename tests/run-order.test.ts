@@ -118,6 +118,21 @@ suite('The Run order board', { concurrency: 4 }, () => {
     await until(async () => !(await campaign.isChecked()), 'the second press')
   })
 
+  test('says in the row what a switch was refused, and reads it again', async t => {
+    const { page, core, board, button } = await open(t)
+    core.answers.saveForgeSettings = () => {
+      throw new Error('SETTINGS_UNAVAILABLE: The disk is full.')
+    }
+    const forge = page.getByRole('switch', { name: 'Enable Forge' })
+    await forge.and(page.locator(':enabled')).press('Space')
+    const refusal = board.getByRole('alert').getByText('SETTINGS_UNAVAILABLE: The disk is full.')
+    await refusal.waitFor()
+    await button('Forge policy').press('Enter')
+    await button('Reload settings').press('Enter')
+    await refusal.waitFor({ state: 'detached' })
+    await assertFocused(button('Forge policy'))
+  })
+
   test('keeps its balances when a read of the game fails', async t => {
     const { page, core, board } = await open(t)
     const balance = board.getByTitle('Silver keys: 5', { exact: true })

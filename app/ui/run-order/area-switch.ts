@@ -34,6 +34,8 @@ export interface AreaSwitch {
   rules: string
   readiness: string
   set: (on: boolean) => void
+  /** Why the switch was not read or not saved */
+  fault: string | null
   /** Reads again what could not be read. */
   reload: { label: string; disabled: boolean; press: () => void } | null
 }
@@ -66,6 +68,7 @@ export function useAreaSwitch(
       ? switchTitle(row, own, reasons, readiness)
       : `${area}: ${on === null ? 'not read' : on ? 'on' : 'off'}`,
     set: row.record ? on => void own.update(on) : on => plan.set(area, on),
+    fault: own.error,
     reload:
       row.reload && (own.error ?? beside.error) !== null
         ? {

@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useRef } from 'react'
 import type { RunOrderArea } from '../../shared/run-order.ts'
 import { Actions, Button, IconButton } from '../pieces/button.tsx'
 import { Popover } from '../pieces/popover.tsx'
@@ -22,8 +22,16 @@ interface RowStateProps {
 
 /** How the area stands; behind the word stands why, behind ⓘ stand the saved rules. */
 export function RowState({ area, badges, cause, control }: RowStateProps) {
-  const { readiness, rules, reload } = control
+  const { readiness, rules, fault, reload } = control
   const id = useId()
+  const hint = useRef<HTMLButtonElement>(null)
+
+  function onReload() {
+    reload?.press()
+    // The button goes with the failure.
+    hint.current?.focus()
+  }
+
   return (
     <span className="row-state">
       <span className="row-words">
@@ -46,22 +54,35 @@ export function RowState({ area, badges, cause, control }: RowStateProps) {
         {cause && !readiness.includes(cause) && <p>{cause}</p>}
         <p>{readiness}</p>
       </Popover>
-      <IconButton icon="info" className="hint" label={`${area} policy`} title={rules} popoverTarget={`${id}-policy`} />
+      <IconButton
+        ref={hint}
+        icon="info"
+        className="hint"
+        label={`${area} policy`}
+        title={rules}
+        popoverTarget={`${id}-policy`}
+      />
       <Popover id={`${id}-policy`} label={`${area} policy`}>
         <b>Policy</b>
         <p>{rules}</p>
         {reload && (
           <Actions>
-            <Button disabled={reload.disabled} onClick={reload.press}>
+            <Button disabled={reload.disabled} onClick={onReload}>
               {reload.label}
             </Button>
           </Actions>
         )}
       </Popover>
-      {cause && (
-        <span className="row-cause cut" title={cause}>
-          {onOneLine(cause)}
+      {fault !== null ? (
+        <span className="row-cause refusal cut" role="alert" title={fault}>
+          {fault}
         </span>
+      ) : (
+        cause && (
+          <span className="row-cause cut" title={cause}>
+            {onOneLine(cause)}
+          </span>
+        )
       )}
     </span>
   )

@@ -27,7 +27,7 @@ function SavedOrder() {
   const [answer, setAnswer] = useState('saved')
 
   async function save(next: string[]): Promise<ReorderOutcome<string>> {
-    await new Promise(resolve => setTimeout(resolve, 300))
+    await new Promise(resolve => setTimeout(resolve, 1000))
     if (answer === 'saved') setOrder(next)
     return answer === 'saved' ? next : answer === 'refused' ? false : null
   }
