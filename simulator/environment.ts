@@ -12,7 +12,7 @@ import { GAME_DIGEST } from './snapshot.ts'
 /** What the game plays the part of, under the names by which the core starts them. */
 const programs = { listing: 'tasklist', scriptHost: 'powershell.exe', engine: 'Corvane.Engine.Cli.exe' }
 
-export interface SimulatedGame {
+interface SimulatedGame {
   /** What a core's environment needs to find this game in place of a real one. */
   environment: Record<string, string>
   /** May be rewritten at any time; see `Scenario`. */

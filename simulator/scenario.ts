@@ -35,7 +35,7 @@ export interface ScenarioClient {
   answers?: Record<string, Departure>
 }
 
-export interface ScenarioAccount {
+interface ScenarioAccount {
   name: string
   level: number
   /** A lively account is being played by its owner; a quiet one only grows with time. */

@@ -45,7 +45,7 @@ export type AccountRecord = Omit<Account, 'stock' | 'chance'> & {
   spent: Record<number, number>
 }
 
-export interface ReceivedRequest {
+interface ReceivedRequest {
   at: string
   pid: number
   carrier: 'host' | 'one-shot'

@@ -10,7 +10,7 @@ import {
 import type { Infer, Shape } from './shape.ts'
 
 /** What the system must know of an action beyond its name. */
-export interface ActionRow {
+interface ActionRow {
   /** How long a run may take before its process is ended. */
   minutes?: number
   /** Each run reserves a durable operation before anything reaches the engine. */

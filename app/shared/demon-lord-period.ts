@@ -5,7 +5,7 @@ import { DAY_IDENTITY_MAX_MS, HOUR_MS, instantOf, lastMidnight } from './time.ts
 export const DEMON_LORD_RESET_WINDOW = '10:00–11:00 UTC'
 
 /** In milliseconds since the epoch. */
-export interface DemonLordPeriod {
+interface DemonLordPeriod {
   start: number
   /** No key is spent before the hour in which the period may start is over. */
   opensAt: number

@@ -10,7 +10,7 @@ export const POPUP_CLEANUP_OVERLAYS: ReadonlySet<string> = new Set(views.popupCl
 /** Menus that can be left at any time. */
 export const RECOVERY_IDLE_SCREENS: ReadonlySet<string> = new Set(views.recoveryIdleScreens)
 /** The screens of areas that are played from there. */
-export const RECOVERY_ACTIVITY_SCREENS: ReadonlySet<string> = new Set(views.recoveryActivityScreens)
+const RECOVERY_ACTIVITY_SCREENS: ReadonlySet<string> = new Set(views.recoveryActivityScreens)
 
 /** Everything from which the way back to the Bastion is known. */
 export const RECOVERY_SCREENS: ReadonlySet<string> = new Set(

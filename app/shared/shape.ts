@@ -55,7 +55,7 @@ export const integer: Shape<number> = { fault: value => (Number.isInteger(value)
 export const anything: Shape<unknown> = { fault: () => null }
 
 /** A shape that also tells its bounds, for fields in which such a number is entered. */
-export interface IntegerRange extends Shape<number> {
+interface IntegerRange extends Shape<number> {
   readonly min: number
   readonly max: number
 }
@@ -80,7 +80,7 @@ export function matching(pattern: RegExp, kind = 'text of the expected form'): S
 }
 
 /** A shape that also lists what there is to choose from. */
-export interface Choice<T> extends Shape<T> {
+interface Choice<T> extends Shape<T> {
   readonly choices: readonly T[]
 }
 
@@ -110,7 +110,7 @@ export function inWords<T>(shape: Shape<T>, sentence: string): Shape<T> {
   return { fault: value => (shape.fault(value) ? fault : null) }
 }
 
-export interface ListBounds<T> {
+interface ListBounds<T> {
   min?: number
   max?: number
   /** No two elements may share this key; `true` compares the elements themselves. */

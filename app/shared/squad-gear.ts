@@ -25,7 +25,7 @@ export interface GearSquad {
 }
 
 /** The file that a provider's squads came from last, and when. */
-export interface SquadGearLink {
+interface SquadGearLink {
   path: string
   syncedAt: string
 }

@@ -3,7 +3,7 @@ import { decode, encode } from './plain-data.ts'
 import type { BridgeSurface } from './platform.ts'
 
 /** What the page needs to know of the bridge's surface. */
-export type PageSurface = Pick<BridgeSurface, 'flags' | 'methods' | 'groups' | 'subscriptions'>
+type PageSurface = Pick<BridgeSurface, 'flags' | 'methods' | 'groups' | 'subscriptions'>
 
 /** What the page asks, a line each. Each argument is a text of its own, so that an absent one stays absent. */
 export interface BridgeRequest {

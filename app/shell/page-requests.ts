@@ -6,7 +6,7 @@ import type { SchemeResponse } from './platform.ts'
 
 export type ServeScheme = (url: string) => Promise<SchemeResponse>
 
-export interface RequestRules {
+interface RequestRules {
   /** The one document that the window's main frame may show. */
   pageUrl: string
   pageFolder: string

@@ -74,7 +74,7 @@ const GLYPHS = [0, 10, 20, 30, 40, 50, 60, 70, 80].flatMap(kind => [1, 2, 3, 4, 
 const ENERGY_REFILL = 100
 const BATTLE_TIME = 20 * SECOND
 
-export interface AccountTraits {
+interface AccountTraits {
   name: string
   level: number
   isLively: boolean

@@ -14,7 +14,7 @@ import type { AccountRecord } from '../../simulator/test-game.ts'
 import type { Settings } from './settings.ts'
 
 /** An account as the game knows it at some time of the day. */
-export interface Moment {
+interface Moment {
   now: number
   account: AccountRecord
   /** The same when the day of the game began for it. */

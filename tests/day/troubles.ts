@@ -14,7 +14,7 @@ interface Victim {
 }
 
 /** Something that goes wrong in the course of a day. */
-export interface Trouble {
+interface Trouble {
   /** The time of day. */
   at: string
   what: string
@@ -99,7 +99,7 @@ const troubles: Trouble[] = [
 ]
 
 /** A trouble of a certain day. */
-export interface ComingTrouble extends Trouble {
+interface ComingTrouble extends Trouble {
   beginsAt: number
   state: 'coming' | 'here' | 'over'
 }

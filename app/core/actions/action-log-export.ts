@@ -9,7 +9,7 @@ import type { ObservedClient } from '../observation/observation.ts'
 
 const RUN_LIMIT = 200
 
-export interface ActionLogRequest {
+interface ActionLogRequest {
   /** Undefined when there is none with the requested pid. */
   client: ObservedClient | undefined
   /** What the window last saw of it. */

@@ -63,7 +63,7 @@ export interface RoutineHooks {
 }
 
 /** A start that waits in its account's line. */
-export type QueuedStart = QueueReceipt & Pick<ActionRun, 'action' | 'accountId'>
+type QueuedStart = QueueReceipt & Pick<ActionRun, 'action' | 'accountId'>
 
 /** Everything that changes a game. */
 export function openActions(options: ActionsOptions & Pick<ActionRequestServices, 'shell'>) {

@@ -16,12 +16,12 @@ export interface HoldPhases {
   backgroundIdle: boolean
 }
 
-export interface HoldResetOptions extends HoldPhases {
+interface HoldResetOptions extends HoldPhases {
   profile: string
   accountId: number
 }
 
-export interface HoldResetFailure {
+interface HoldResetFailure {
   /** A file or a folder. */
   file: string
   error: string

@@ -5,7 +5,7 @@ import type { ArenaArea } from '../../shared/squad-gear.ts'
 import type { SettingsStores } from '../settings/stores.ts'
 import type { ActionSquads } from '../squad-gear/action-squads.ts'
 
-export interface OutfitSources {
+interface OutfitSources {
   settings: Pick<SettingsStores, 'campaignTeam' | 'ironTwins'>
   squads: ActionSquads
 }

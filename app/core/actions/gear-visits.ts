@@ -18,7 +18,7 @@ export interface GearVisit {
 }
 
 /** What the engine says of one look at new gear. */
-export interface GearReport {
+interface GearReport {
   state: unknown
   examined: number
   sold: unknown

@@ -6,7 +6,7 @@ import { fits, integerIn, isRecord, oneOf, record, rule, textOf } from '../../sh
 import type { ActionManager } from './actions.ts'
 
 /** What an account is to start as soon as it is free: a request of the window, or whatever its routine chooses then. */
-export interface QueueEntry {
+interface QueueEntry {
   id: string
   pid: number
   sessionId: string

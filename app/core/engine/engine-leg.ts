@@ -64,7 +64,7 @@ export function engineLeg(asked: LegRequest): Promise<LegReply> {
 }
 
 /** What a leg says, whatever its status. */
-export interface JsonReply {
+interface JsonReply {
   status: number
   body: unknown
 }

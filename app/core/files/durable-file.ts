@@ -88,7 +88,7 @@ export function flushFolder(folder: string): void {
 }
 
 /** The same, while the core goes on. */
-export async function flushFolderAsync(folder: string): Promise<void> {
+async function flushFolderAsync(folder: string): Promise<void> {
   if (process.platform === 'win32') return
   const handle = await open(folder, 'r')
   try {

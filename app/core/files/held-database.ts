@@ -6,7 +6,7 @@ import type { CodedMessage } from '../../shared/observation.ts'
 import { moveDurably } from './durable-file.ts'
 import { statKey } from './file-cache.ts'
 
-export interface DatabaseRules {
+interface DatabaseRules {
   /** Opens the codes of the holds, such as "DAILY_POLICY". */
   code: string
   /** What the holds call the database, such as "policy". */

@@ -26,7 +26,7 @@ type BuiltMethod = { [M in Method]: Requests[M] extends { later: true } ? never 
 /** One handler for every request whose subsystem is there; a missing or a superfluous one does not compile. */
 export type Handlers = { [M in BuiltMethod]: Handler<M> }
 
-export interface RequestServices {
+interface RequestServices {
   /** Whether to answer the requests that are only offered with developer tools. */
   developerTools: boolean
   /** Admits an `AccountIdentity` that a fresh read confirms. */

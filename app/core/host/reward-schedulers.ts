@@ -21,7 +21,7 @@ type RewardSettings = Pick<
   'shopRewards' | 'playtimeRewards' | 'questRewards' | 'gemMine' | 'classicArenaWeekly' | 'tagArenaWeekly'
 >
 
-export interface RewardSchedulersOptions {
+interface RewardSchedulersOptions {
   demo: boolean
   smoke: boolean
   /** The only gate: what it refuses is considered again with the next check. */

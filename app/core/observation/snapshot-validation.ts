@@ -11,7 +11,7 @@ import { checkViewsGrammar } from './snapshot-rules/view-rules.ts'
 export { ENGINE_API_VERSION, READ_CAPABILITY_IDS } from '../../shared/snapshot/snapshot.ts'
 export { RSL_HELPER_ACCOUNT_KEY } from './snapshot-rules/account-rules.ts'
 
-export type SnapshotFault =
+type SnapshotFault =
   { code: 'ENGINE_API_VERSION_MISMATCH'; actual: string } | { code: 'ENGINE_SCHEMA_INVALID'; reason: string }
 
 /**

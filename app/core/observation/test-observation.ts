@@ -5,7 +5,7 @@ import { ObservationTick, type SampleRoad, type TickServices } from './observati
 const nothing = () => {}
 
 /** A road on which nobody waits for samples. */
-export const quietRoad: SampleRoad = {
+const quietRoad: SampleRoad = {
   prepare: nothing,
   pendingRead: () => null,
   observe: nothing,

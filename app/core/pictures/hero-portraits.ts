@@ -8,7 +8,7 @@ import { type ClientBindings, isWhollyKnown, type KnownBinding } from '../observ
 import { decodeValidPng, isValidPngBuffer, MAX_PNG_BASE64, pngAddress } from './png.ts'
 
 /** Pictures as PNG data addresses by the base id of the champion's family. */
-export type HeroPortraitMap = Record<string, string>
+type HeroPortraitMap = Record<string, string>
 
 const MAX_REQUEST_IDS = 256
 const MAX_MEMORY_ENTRIES = 96

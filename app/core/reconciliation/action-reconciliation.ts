@@ -27,7 +27,7 @@ export interface RunFacts {
 }
 
 /** What became of the open questions of an account. */
-export interface AccountReconcilePass {
+interface AccountReconcilePass {
   /** What is withheld, each target once. */
   holds: HoldRow[]
   /** What the file of operations does not say yet. */

@@ -7,7 +7,7 @@ import type { DispatchOutcome } from './evidence-context.ts'
 import { matchingBackground } from './tower-and-boss-effects.ts'
 
 /** Everything that the verdict rules go by. */
-export interface Judgement extends EffectFacts {
+interface Judgement extends EffectFacts {
   reading: EffectReading
   /** What the run proves of itself. */
   proven: DispatchOutcome | null

@@ -7,7 +7,7 @@ export interface Change {
   after: number
 }
 
-export interface TokenChange extends Change {
+interface TokenChange extends Change {
   field: 'ClassicTokens' | 'TagTokens'
   /** Reserved at zero, with refills to take: any token that appears is progress. */
   allowIncrease: boolean

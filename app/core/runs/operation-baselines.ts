@@ -11,7 +11,7 @@ import { arenaOpponentId } from './operation-hold-scope.ts'
 import type { ReservationInput } from './operation-record.ts'
 import { CHESTS_KEY, demonLordBaselines, doomTowerBaselines } from './tower-and-boss-baselines.ts'
 
-export interface ReservationFacts {
+interface ReservationFacts {
   request: ActionRequest
   /** The sample on which the start was admitted. */
   snapshot: SnapshotEnvelope

@@ -2,7 +2,7 @@ import { type ActionName, OPERATION_ACTIONS } from '../../shared/actions.ts'
 import type { Verdict } from './verdicts.ts'
 
 /** What names the unit of work of a held command or of one that would be sent. */
-export interface WorkTarget {
+interface WorkTarget {
   action: string
   targetKey?: string | null
   targetStageId?: number | null

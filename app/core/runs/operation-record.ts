@@ -6,7 +6,7 @@ import type { Baseline, ExpectedEffect } from './expected-effect.ts'
 import { type Evidence, type OperationTarget, TERMINAL_VERDICTS, VERDICTS, type Verdict } from './verdicts.ts'
 
 /** "reserved": written down before anything was delivered. "submitted": handed to the engine. Then as its verdict. */
-export type OperationStatus = 'reserved' | 'submitted' | Verdict
+type OperationStatus = 'reserved' | 'submitted' | Verdict
 
 /** What is written down before an action that costs something reaches the engine. */
 export interface ReservationInput {

@@ -23,7 +23,7 @@ export interface AccountFileRules<T, None = T> {
   unusable?: (cause: string, accountId: number) => string
 }
 
-export interface StampRule {
+interface StampRule {
   /** A file without a stamp belongs to the account that its name carries. */
   optional?: boolean
   /** Words for a file whose stamp is missing or names another account. */

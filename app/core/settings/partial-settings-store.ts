@@ -1,7 +1,7 @@
 import { fits, type Shape } from '../../shared/shape.ts'
 import { type AccountFileRules, AccountJsonStore } from './account-json-store.ts'
 
-export interface PartialSettingsRules<T> extends AccountFileRules<T> {
+interface PartialSettingsRules<T> extends AccountFileRules<T> {
   update: Shape<Partial<T>>
   /** What is said of any other value. */
   updateRefusal: string

@@ -5,7 +5,7 @@ import { AccountFiles } from './account-files.ts'
 import { type AccountFileRules, AccountJsonStore } from './account-json-store.ts'
 import { type AreaRules, areaRules } from './area-rules.ts'
 
-export interface PublishedPolicyRules<T> extends AreaRules, Omit<AccountFileRules<T>, 'stamp' | 'unreadable'> {
+interface PublishedPolicyRules<T> extends AreaRules, Omit<AccountFileRules<T>, 'stamp' | 'unreadable'> {
   /** What the engine gets to read, when that is not the policy itself. */
   engineCopy?: (policy: T) => unknown
 }

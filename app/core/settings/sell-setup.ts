@@ -4,7 +4,7 @@ import { boolean, fits, having, integerIn, isRecord, list, nullable, oneOf } fro
 export const SUPPORTED_VERSION = 3
 export const MAX_SELL_SETUP_BYTES = 4 * 1024 * 1024
 
-export interface SellSetupSummary {
+interface SellSetupSummary {
   version: number
   exportedAt: string | null
   setsCount: number

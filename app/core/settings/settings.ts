@@ -6,7 +6,7 @@ import { openHistory } from './history/history.ts'
 import { type SettingsRequestServices, settingsRequests } from './requests.ts'
 import { openSettingsStores } from './stores.ts'
 
-export interface SettingsOptions extends Omit<SettingsRequestServices, 'campaignTeams'> {
+interface SettingsOptions extends Omit<SettingsRequestServices, 'campaignTeams'> {
   durablePath: (name: string) => string
   bindings: ClientBindings
   readRoster: CampaignTeamsOptions['readRoster']

@@ -18,13 +18,13 @@ import {
 import { presetOf, type SquadGearAreas } from './squad-gear-areas.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
 
-export interface IronTwinsSquad {
+interface IronTwinsSquad {
   /** The number of the saved team; 0 keeps the one that the game has. */
   presetId: number
   members: readonly SquadMember[]
 }
 
-export interface ArenaSquad {
+interface ArenaSquad {
   members: readonly SquadMember[]
   /** Whose gear is changed: the team that fights, or in Live Arena the tagged champions or those of a saved team. */
   liveScope: 'active' | 'tags' | 'preset'

@@ -4,7 +4,7 @@ import { accountSquads, CatalogFile } from './catalog-file.ts'
 import { CatalogThread } from './catalog-thread.ts'
 import { pickerFolder, type ToolLocations } from './source-files.ts'
 
-export interface SquadSyncResult extends SweepOutcome {
+interface SquadSyncResult extends SweepOutcome {
   catalog: SquadGearCatalog
 }
 

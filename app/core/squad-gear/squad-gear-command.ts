@@ -47,7 +47,7 @@ export async function readSquadGearCommand(exe: string, args: string[], input?: 
   }
 }
 
-export interface InspectedTeams {
+interface InspectedTeams {
   teams: SavedTeam[]
   currentHeroIds: number[] | null
   /** Null when the engine did not name them. */

@@ -17,7 +17,7 @@ import type { SquadGearAreas } from './squad-gear-areas.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
 import { capturedGear, inspectedTeams, judgedGear, readSquadGearCommand } from './squad-gear-command.ts'
 
-export interface SquadGearWorkflowOptions {
+interface SquadGearWorkflowOptions {
   bindings: ClientBindings
   catalog: SquadGearStore
   areas: SquadGearAreas

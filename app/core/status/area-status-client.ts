@@ -19,7 +19,7 @@ export interface SettledRuns {
   botSession(accountId: number): string
 }
 
-export type FindAreaStatusClient = (accountId: number, action?: ActionName) => AreaStatusClient | null
+type FindAreaStatusClient = (accountId: number, action?: ActionName) => AreaStatusClient | null
 
 /** The window names only an account; the core picks the observer from its own fresh reads. */
 export function createAreaStatusClientSearch(bindings: ClientBindings, actions: SettledRuns): FindAreaStatusClient {

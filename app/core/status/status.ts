@@ -5,7 +5,7 @@ import type { ReviewServices } from './demon-lord-review.ts'
 import { GrimForestStatusService } from './grim-forest-status-service.ts'
 import { statusRequests } from './requests.ts'
 
-export interface StatusOptions extends ReviewServices {
+interface StatusOptions extends ReviewServices {
   bindings: ClientBindings
   actions: SettledRuns
 }

@@ -5,7 +5,7 @@ import { isQuestComplete } from './quest-completion.ts'
 
 type Section = keyof QuestRewardSections
 
-export type ClaimableQuests = Record<Section, number[]>
+type ClaimableQuests = Record<Section, number[]>
 
 const MAX_QUEST_ID = 2 ** 31 - 1
 

@@ -64,5 +64,4 @@ export type ArenaOpponent = Infer<typeof opponent>
 export type ArenaOpponentList = Infer<typeof opponentList>
 export type ArenaSquads = Infer<typeof squads>
 export type ArenaDraft = Infer<typeof draft>
-export type ArenaFinish = Infer<typeof battleFinish>
 export type SnapshotArena = Infer<typeof snapshotArena>

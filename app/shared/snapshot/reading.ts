@@ -19,7 +19,7 @@ export function accountOf(result: LegResult | null): SnapshotAccount | null {
 }
 
 /** Whether a screen stands in front of the player; others may wait behind it. */
-export function isActiveView({ State, Visibility }: ViewIdentity): boolean {
+function isActiveView({ State, Visibility }: ViewIdentity): boolean {
   return State === 1 && Visibility === 1
 }
 

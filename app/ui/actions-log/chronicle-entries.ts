@@ -59,7 +59,7 @@ function hasWon({ outcome }: ActionRun): boolean {
   )
 }
 
-export interface EntryWords {
+interface EntryWords {
   label: string
   status: string
   state: State

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useState } from 'react'
-import type { PolicyName } from '../../shared/requests.ts'
 import { AccountRecord, type Change, type RecordSource, type RecordState } from './account-record.ts'
 import { useKeyed, useLatest } from './keyed.ts'
 import { useListenable } from './listenable.ts'
@@ -52,20 +51,4 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
   )
   const reload = useCallback(() => setReading(count => count + 1), [])
   return { ...state, update, change, reload }
-}
-
-/** Calls back with the value of every save that is announced for this account under this name. */
-export function usePolicySaved(
-  accountId: number | null | undefined,
-  policy: PolicyName,
-  enabled: boolean,
-  callback: (value: unknown) => void,
-): void {
-  const latest = useLatest(callback)
-  useEffect(() => {
-    if (accountId == null || !enabled) return
-    return onPolicySaved(saved => {
-      if (saved.accountId === accountId && saved.policy === policy) latest.current(saved.value)
-    })
-  }, [accountId, policy, enabled, latest])
 }

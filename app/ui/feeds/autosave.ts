@@ -8,7 +8,7 @@ export const AUTOSAVE_DELAY_MS = 600
  * `saving` from the edit on, so that nobody closes the window on an unsaved one; `invalid` while the edits cannot be
  * saved as they are.
  */
-export type SaveProgress = 'idle' | 'saving' | 'saved' | 'error' | 'invalid'
+type SaveProgress = 'idle' | 'saving' | 'saved' | 'error' | 'invalid'
 
 export interface AutosaveState<Value> {
   /** The operator’s copy; null until the stored one is known. */
@@ -17,7 +17,7 @@ export interface AutosaveState<Value> {
   error: string | null
 }
 
-export interface AutosaveOptions<Value> {
+interface AutosaveOptions<Value> {
   /** `changes` are the members that differ from what is stored. Answers with what is stored now, if it tells. */
   save: (edited: Value, changes: Partial<Value>) => Promise<Value | undefined>
   isValid: (edited: Value) => boolean

@@ -3,7 +3,7 @@ import type { ChampionCatalog, ChampionNameTable } from '../../shared/champions.
 import { loadChampionNames, loadedFallbackChampionNames } from '../words/champion-names.ts'
 import { Listenable } from './listenable.ts'
 
-export interface ChampionCatalogState {
+interface ChampionCatalogState {
   /** Absent until the core has answered, null when it has no catalogue; so are the other two tables. */
   names?: ChampionNameTable | null
   rarity?: ChampionCatalog['rarity'] | null

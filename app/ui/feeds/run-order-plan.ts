@@ -2,7 +2,7 @@ import { RUN_ORDER_AREAS, type RunOrderArea, type RunOrderPlan, type RunOrderSwi
 import { isRecord } from '../../shared/shape.ts'
 
 /** A whole plan: every area once, and a switch for each that has one. */
-export interface CompleteRunOrderPlan extends RunOrderPlan {
+interface CompleteRunOrderPlan extends RunOrderPlan {
   enabled: RunOrderSwitches
 }
 

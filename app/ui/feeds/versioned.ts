@@ -1,7 +1,7 @@
 import { startTransition, useEffect, useState } from 'react'
 import { Poll } from './poll.ts'
 
-export interface Versioned<Value> {
+interface Versioned<Value> {
   /** The last good one, which stays while the core cannot be read */
   value: Value
   bridgeError: string | null

@@ -4,7 +4,7 @@ import { instantOf, lastMidnight, utcDay } from '../../shared/time.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 
 /** Null where no fight of the day was recorded. */
-export interface ArenaWins {
+interface ArenaWins {
   classic: number | null
   tag: number | null
   live: number | null

@@ -16,7 +16,7 @@ import { OverviewRewards } from './overview-rewards.tsx'
 
 const NO_RUNS: ActionRun[] = []
 
-export interface DailyOverviewProps extends Omit<AreaPanelProps, 'client'> {
+interface DailyOverviewProps extends Omit<AreaPanelProps, 'client'> {
   client: Client | null
   /** Whether anybody can see the pane */
   visible: boolean

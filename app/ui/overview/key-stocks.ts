@@ -6,7 +6,7 @@ import { instantOf, utcDay } from '../../shared/time.ts'
 import type { IconName } from '../look/icons.ts'
 import { factionName } from '../words/factions.ts'
 
-export interface KeyStock {
+interface KeyStock {
   id: number
   label: string
   icon: IconName

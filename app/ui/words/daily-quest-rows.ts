@@ -13,7 +13,7 @@ import { instantOf } from '../../shared/time.ts'
 import { runningRunsFor } from './action-words.ts'
 
 /** `held`: the routine could work it, but not from this reading. */
-export type DailyQuestStatus = 'complete' | 'unsupported' | 'held' | 'supported'
+type DailyQuestStatus = 'complete' | 'unsupported' | 'held' | 'supported'
 
 export interface DailyQuestRow {
   status: DailyQuestStatus
@@ -21,7 +21,7 @@ export interface DailyQuestRow {
   anchorId: string | null
 }
 
-export interface DailyQuestReading {
+interface DailyQuestReading {
   snapshot: SnapshotEnvelope | null
   runs: ActionRun[]
   pid: number

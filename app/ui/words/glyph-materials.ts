@@ -8,7 +8,7 @@ export type GlyphType = (typeof GLYPH_TYPES)[number]
 export const GLYPH_GEAR_LEVELS = glyphPolicy.members.gearLevel.choices
 
 /** One standard Glyph: `id` names its material in the game. */
-export interface GlyphMaterial {
+interface GlyphMaterial {
   id: number
   type: GlyphType
   rank: number

@@ -7,20 +7,20 @@ import { QUEST_TEXTS } from './quest-words.ts'
 const UNLOCK_MASTERY = 5_366_000
 const USE_ABYSS_KEY = 5_369_006
 
-export interface QuestClassification {
+interface QuestClassification {
   name: string
   /** The area that serves the quest, if one does. */
   area: string | null
   supported: boolean
 }
 
-export interface QuestDisplayStatus extends QuestClassification {
+interface QuestDisplayStatus extends QuestClassification {
   status: string
   complete: boolean
 }
 
 /** Whether each area is switched on; null or absent while unknown. */
-export type AreaSwitches = Partial<Record<string, boolean | null>>
+type AreaSwitches = Partial<Record<string, boolean | null>>
 
 /** What the overview says about one Advanced quest. The collective switch stands for the area "Daily quests". */
 export function questRowStatus(

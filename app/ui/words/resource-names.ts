@@ -3,7 +3,7 @@ import { resourceDisplayName } from './resource-display-name.ts'
 import overrides from './resource-name-overrides.json' with { type: 'json' }
 
 /** The game's own names of its resources, by resource type id in decimal digits. */
-export type ResourceNameTable = Record<string, string>
+type ResourceNameTable = Record<string, string>
 
 export const RESOURCE_NAMES: ResourceNameTable = internalNames
 
@@ -24,7 +24,7 @@ function sharedIcon(name: string): string {
 }
 
 /** A wish for one resource: another label, or not to see it in the resource history. */
-export interface ResourceNameOverride {
+interface ResourceNameOverride {
   id: number
   defaultName: string
   customName: string | null
@@ -34,7 +34,7 @@ export interface ResourceNameOverride {
 /** The wishes that ship with the window. */
 export const RESOURCE_NAME_OVERRIDES: ResourceNameOverride[] = overrides.overrides
 
-export type ResourceSettings = Map<number, ResourceNameOverride>
+type ResourceSettings = Map<number, ResourceNameOverride>
 
 export function resourceSettingsById(overrides: ResourceNameOverride[] = []): ResourceSettings {
   return new Map(overrides.map(override => [override.id, override]))

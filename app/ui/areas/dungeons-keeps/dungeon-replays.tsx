@@ -15,7 +15,7 @@ import { PotionMixing } from './potion-mixing.tsx'
 import { ReplayStages } from './replay-stages.tsx'
 
 /** All but the switch of the area, which belongs to the Run order */
-export type DungeonForm = Omit<DungeonReplayPolicy, 'enabled'>
+type DungeonForm = Omit<DungeonReplayPolicy, 'enabled'>
 
 export interface DungeonFormProps {
   form: DungeonForm

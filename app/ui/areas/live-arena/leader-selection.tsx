@@ -45,7 +45,7 @@ export function LeaderSelection({ draft }: { draft: Draft }) {
 }
 
 /** Fastest first, then by the champions’ own ids */
-export function speedLeaders(tagged: RosterHero[]): { hero: RosterHero; speed: number }[] {
+function speedLeaders(tagged: RosterHero[]): { hero: RosterHero; speed: number }[] {
   return tagged
     .map(hero => ({ hero, speed: arenaSpeedAuraPercent(hero.Auras) }))
     .filter(({ speed }) => speed > 0)

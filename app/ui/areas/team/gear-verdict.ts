@@ -17,7 +17,7 @@ interface GearFacts {
   nameOf: (typeId: number) => string
 }
 
-export interface GearVerdict {
+interface GearVerdict {
   sentence: string
   /** Every champion of the team has his gear. */
   isComplete?: boolean

@@ -3,7 +3,7 @@ import { type BannerLayout, bannerSlotId, defaultBannerLayout, RUN_ORDER_SLOT } 
 import type { BannerPreset, BannerSettings } from '../../pieces/banner/banner-settings.ts'
 
 /** Where an edit can start from */
-export interface StartingPoint {
+interface StartingPoint {
   value: string
   label: string
   layout: BannerLayout

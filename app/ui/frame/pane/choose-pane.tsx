@@ -16,7 +16,7 @@ import { WorkspaceSettingsEditor } from '../../settings/workspace-settings.tsx'
 import { focusFirstOf } from '../focus.ts'
 import type { RightPaneDescriptor } from './right-pane.tsx'
 
-export interface PaneSubject {
+interface PaneSubject {
   /** The chosen one */
   client: Client | null
   clients: Client[]

@@ -4,7 +4,7 @@ import { focusQuietly } from '../focus.ts'
 const CLOSE_CONTROL = '[data-pane-close="true"]'
 
 /** What the focus follows */
-export interface PaneLayout {
+interface PaneLayout {
   paneId: string
   isEditor: boolean
   /** The pane lies over the centre. */
