@@ -51,8 +51,8 @@ test('any status with a whole body is an answer', async () => {
 })
 
 test('a body without end is given up, at 64 MB unless less is asked for', async () => {
-  for (const maxBytes of [200_000, undefined]) {
-    const reply = await ask('endless', { maxBytes })
+  for (const maxLength of [200_000, undefined]) {
+    const reply = await ask('endless', { maxLength })
     assert.ok(reply.ok)
     assert.deepEqual([reply.status, reply.body], [200, ''])
   }

@@ -10,19 +10,19 @@ interface LegRequest {
   /** Covers everything from connecting to the last byte of the body. */
   timeoutMs: number
   /** Of a longer body nothing is kept: the answer is then an empty one. */
-  maxBytes?: number
+  maxLength?: number
 }
 
 /** Any reply counts as an answer, whatever its status; `message` says why there was none. */
 type LegReply =
   { ok: true; status: number; headers: IncomingHttpHeaders; body: string } | { ok: false; message: string }
 
-const MAX_BYTES = 64 * 1024 * 1024
+const MAX_LENGTH = 64 * 1024 * 1024
 const REDIRECTS = [301, 302, 303, 307, 308]
 
 /** Asks a client's observer for one of its legs. A redirect counts as no answer. */
 export function engineLeg(asked: LegRequest): Promise<LegReply> {
-  const { port, pid, leg, query, timeoutMs, maxBytes = MAX_BYTES } = asked
+  const { port, pid, leg, query, timeoutMs, maxLength = MAX_LENGTH } = asked
   const path = `/api/clients/${pid}/${leg}${query ? `?${new URLSearchParams(query)}` : ''}`
   return new Promise(resolve => {
     const fail = (error: Error) => resolve({ ok: false, message: error.message })
@@ -43,21 +43,20 @@ export function engineLeg(asked: LegRequest): Promise<LegReply> {
         request.destroy(new Error(`The observer answered with the redirect ${status}.`))
         return
       }
-      const chunks: Buffer[] = []
-      let length = 0
-      response.on('data', chunk => {
-        chunks.push(chunk)
-        length += chunk.length
-        if (length <= maxBytes) return
+      let body = ''
+      response.setEncoding('utf8')
+      response.on('data', text => {
+        body += text
+        if (body.length <= maxLength) return
         resolve({ ok: true, status, headers, body: '' })
         request.destroy()
       })
       response.on('error', fail)
       response.once('end', async () => {
         response.off('close', failAfterAll)
-        // Twenty texts at once would hold up the core, and fill its memory while they wait to be read.
+        // Many clients answer at the same moment.
         await ownTurn()
-        resolve({ ok: true, status, headers, body: Buffer.concat(chunks).toString() })
+        resolve({ ok: true, status, headers, body })
       })
     })
   })

@@ -6,7 +6,8 @@ import { DatabaseSync } from 'node:sqlite'
 import { afterEach, beforeEach, test } from 'node:test'
 import { HeldDatabase } from './held-database.ts'
 
-const rules = { code: 'NOTES', name: 'notes', version: 1, schema: 'CREATE TABLE notes (text TEXT PRIMARY KEY)' }
+const schema = 'CREATE TABLE notes (text TEXT PRIMARY KEY)'
+const rules = { code: 'NOTES', name: 'notes', version: 1, schema, isFlushed: true }
 
 let folder: string
 let file: string

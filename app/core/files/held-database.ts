@@ -14,6 +14,8 @@ interface DatabaseRules {
   version: number
   /** Creates the tables of a new file. */
   schema: string
+  /** What was written outlasts a power cut, and each write waits for the disk; otherwise the last seconds may go. */
+  isFlushed: boolean
 }
 
 /** Answers a statement that is prepared once for as long as the database is open. */
@@ -101,13 +103,13 @@ export class HeldDatabase {
   }
 
   #open(): DatabaseSync {
-    const { name, version } = this.#rules
+    const { name, version, isFlushed } = this.#rules
     let found: number
     try {
       if (statKey(this.#file) === null) createDatabase(this.#file, this.#rules)
       const timeout = this.#waitsForLocks ? this.#lockTimeout : 0
       found = versionOf(this.#file, timeout)
-      if (found === version) return connectionTo(this.#file, timeout)
+      if (found === version) return connectionTo(this.#file, timeout, isFlushed)
     } catch (error) {
       throw this.#failed(
         error,
@@ -166,11 +168,10 @@ export class HeldDatabase {
   }
 }
 
-function connectionTo(file: string, timeout: number): DatabaseSync {
+function connectionTo(file: string, timeout: number, isFlushed: boolean): DatabaseSync {
   const connection = new DatabaseSync(file, { timeout })
   try {
-    // What was written is there after a power cut too.
-    connection.exec('PRAGMA synchronous = FULL')
+    connection.exec(`PRAGMA synchronous = ${isFlushed ? 'FULL' : 'NORMAL'}`)
     return connection
   } catch (error) {
     connection.close()

@@ -106,7 +106,7 @@ async function readProfile({ identity, port }: KnownBinding, stored: Pictures): 
   const { pid, accountId } = identity
   const query: Record<string, string> = { account: String(accountId) }
   for (const slot of slots) if (stored[slot]) query[slot] = stored[slot].key
-  const reply = await engineLeg({ port, pid, leg: 'profile', query, timeoutMs: TIMEOUT_MS, maxBytes: MAX_REPLY })
+  const reply = await engineLeg({ port, pid, leg: 'profile', query, timeoutMs: TIMEOUT_MS, maxLength: MAX_REPLY })
   if (!reply.ok) throw new Error(reply.message)
   const length = Number(reply.headers['content-length'])
   if (!isSuccess(reply.status) || !fits(integerIn(1, MAX_REPLY), length)) throw new Error(REFUSAL)

@@ -93,8 +93,8 @@ export class HeroPortraits {
 /** Null when this batch cannot be had; the next one may. */
 async function readHeroPortraits({ identity: { pid }, port }: KnownBinding, baseIds: number[]) {
   const leg = { leg: 'hero-portraits', query: { ids: baseIds.join() } }
-  const maxBytes = (baseIds.length + 1) * MAX_PNG_BASE64
-  const reply = await engineJson({ port, pid, ...leg, timeoutMs: TIMEOUT_MS, maxBytes }).catch(() => null)
+  const maxLength = (baseIds.length + 1) * MAX_PNG_BASE64
+  const reply = await engineJson({ port, pid, ...leg, timeoutMs: TIMEOUT_MS, maxLength }).catch(() => null)
   return reply && isSuccess(reply.status) ? reply : null
 }
 

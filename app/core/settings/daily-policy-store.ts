@@ -31,6 +31,7 @@ export class DailyPolicyStore {
       name: 'policy',
       version: 1,
       schema: 'CREATE TABLE daily_policy (account_id INTEGER PRIMARY KEY, policy TEXT NOT NULL)',
+      isFlushed: true,
     })
   }
 

@@ -28,6 +28,8 @@ export class ResourceHistoryStore {
         amount_out INTEGER NOT NULL,
         PRIMARY KEY (account_id, day_utc, resource_type_id)
       )`,
+      // Written with nearly every sample of an account that plays.
+      isFlushed: false,
     })
   }
 
