@@ -2,7 +2,7 @@ import type { ActionName } from '../../shared/actions.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
-import { PLACE_SCREENS } from './area-screens.ts'
+import { autoBattleSettings, PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
 import type { PauseRelease } from './pause-and-resume.ts'
 import type { AccountSample } from './routine-facts.ts'
@@ -29,7 +29,8 @@ export class AccountMemory {
   rescan: { at: number; cancel: () => void } | null = null
   readonly cooldowns = new Map<string, Cooldown>()
   lastDispatch: LastDispatch | null = null
-  dialog: DialogRecord | null = null
+  /** What was done about unknown dialogs, by the classes of their screens. */
+  readonly dialogs = new Map<string, DialogRecord>()
   /** The last warning of each kind: it is given again only in other words. */
   readonly warnings = new Map<string, string>()
   /** The place that the client shows, and since when it is the same. */
@@ -52,9 +53,16 @@ export class AccountMemory {
     for (const [key, cooldown] of this.cooldowns) this.cooldowns.set(key, { ...cooldown, fruitless: 0 })
   }
 
+  /** The unknown dialog in front, if any. All others are gone: they may come again as new ones. */
+  noteDialog(shown: DialogRecord | null): void {
+    for (const [contexts, dialog] of this.dialogs) this.dialogs.set(contexts, { ...dialog, instance: null })
+    if (shown) this.dialogs.set(shown.contexts, shown)
+  }
+
   noteScreens({ state }: SnapshotEnvelope, now: number): void {
-    const views = activeViews(state)?.filter(view => PLACE_SCREENS.has(view.ContextClass)) ?? []
-    const screens = views.map(view => `${view.Key}:${view.ContextClass}`).join()
+    const places = activeViews(state)?.filter(view => PLACE_SCREENS.has(view.ContextClass)) ?? []
+    const views = [...places, autoBattleSettings(state)]
+    const screens = views.map(view => view && `${view.Key}:${view.ContextClass}`).join()
     if (this.#screens !== screens) this.screenSince = now
     this.#screens = screens
     if (liveArenaLobbyVisible(state)) this.inLobbyAt = now

@@ -1,6 +1,6 @@
 import type { ActionName } from '../../shared/actions.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
-import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import type { SnapshotState, ViewIdentity } from '../../shared/snapshot/snapshot.ts'
 import { GRIM_FOREST_OWNED_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
 
 export const CURSED_CITY_VIEWS: ReadonlySet<string> = new Set([
@@ -68,6 +68,13 @@ const places: Place[] = [
 
 /** The screens of all these places. */
 export const PLACE_SCREENS: ReadonlySet<string> = new Set(places.flatMap(({ views }) => [...views]))
+
+/** They can lie over other screens without being in front of them. */
+export function autoBattleSettings({ Views }: SnapshotState): ViewIdentity | null {
+  const isShown = ({ Visibility, ContextClass }: ViewIdentity) =>
+    Visibility === 1 && ContextClass === 'AutoBattleSettingsOverlayContext'
+  return Views?.find(isShown) ?? null
+}
 
 export function placeOf(state: SnapshotState): Place | null {
   return places.find(({ views }) => showsView(state, views)) ?? null

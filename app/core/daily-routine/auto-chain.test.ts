@@ -103,6 +103,20 @@ test('an unknown dialog is left once; then the account waits', async () => {
   assert.match(play.status().notices.join(), /DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG/)
 })
 
+test('two unknown dialogs that take turns are left once each; then the account waits', async () => {
+  play.settings.dailyPolicy.save(ACCOUNT, daily)
+  for (const turn of [0, 1, 2, 3, 4, 5]) {
+    const name = turn % 2 === 0 ? 'NewFeatureDialogContext' : 'OldFeatureDialogContext'
+    const Views = ['VillageContext', 'VillageHUDContext', name].map(shown => view(shown))
+    play.game.change({ clients: { 7001: { answers: { state: { set: { 'state.Views': Views } } } } } })
+    await play.look()
+    if (turn === 0) play.startAccount()
+    await play.lookUntil(() => runs().every(run => run.finishedAt))
+    await play.look()
+  }
+  assert.deepEqual(actions(), ['return-bastion', 'return-bastion'])
+})
+
 test('a paused account starts nothing until a read that is newer than its resumption', async () => {
   play.settings.dailyPolicy.save(ACCOUNT, daily)
   play.startAccount()

@@ -59,7 +59,7 @@ function scan(look: Look): Wait {
   if (!isNewEnough(look)) return IDLE_MS
   const dialogs = unknownDialogs(client, routine.now())
   if (dialogs.length > 0) return leaveDialogs(look, dialogs)
-  if (memory.dialog) memory.dialog = { ...memory.dialog, instance: null }
+  memory.noteDialog(null)
   if (actions.collectPendingRewards(accountId, pid)) return null
 
   const policies = readRoutinePolicies(settings, accountId)
@@ -118,20 +118,20 @@ function leaveDialogs(look: Look, contexts: string[]): Wait {
   const now = routine.now()
   const { sessionId, accountId } = identity
   const runs = routine.options.actions.sessionRunsOf(accountId)
-  const decision = decideDialog({ contexts, sessionId, state: snapshot.state, record: memory.dialog, runs })
+  const decision = decideDialog({ contexts, sessionId, state: snapshot.state, records: memory.dialogs, runs })
   const { record, tryAt, isNew, fruitless } = decision
-  memory.dialog = record
+  memory.noteDialog(record)
   if (tryAt === null || tryAt > now) {
     if (isNew) tell(look, `UNKNOWN_VISIBLE_DIALOG: ${record.contexts} blocks navigation.`)
     return tryAt === null ? IDLE_MS : tryAt - now
   }
   try {
     const { id } = routine.options.actions.start({ ...identity, action: 'return-bastion' })
-    memory.dialog = { ...record, attempt: { at: now, runId: id, fruitless } }
+    memory.noteDialog({ ...record, attempt: { at: now, runId: id, fruitless } })
     return null
   } catch (error) {
     warn(look, 'return-bastion', `Bastion Back was not started: ${messageOf(error)}`)
-    memory.dialog = { ...record, attempt: { at: now, runId: null, fruitless } }
+    memory.noteDialog({ ...record, attempt: { at: now, runId: null, fruitless } })
     return REFUSED_MS
   }
 }

@@ -27,7 +27,8 @@ function decide(earlier?: Earlier, screens: string[] = ['VillageContext']) {
         attempt: { at: NOON, runId: earlier.status && run.id, fruitless: earlier.fruitless ?? 0 },
       }
     : null
-  return decideDialog({ contexts: [NEWS], sessionId: 'session', state, record, runs: [run] })
+  const records = new Map(record && [[NEWS, record]])
+  return decideDialog({ contexts: [NEWS], sessionId: 'session', state, records, runs: [run] })
 }
 
 const cases: [what: string, decision: ReturnType<typeof decide>, tryAt: number | null][] = [

@@ -45,7 +45,7 @@ function ownsChest(state: SnapshotState): boolean {
   return hasHome === true || grimForestBastionReward(state)?.ContextClass === CHEST
 }
 
-/** What was done about the last unknown dialog of an account. */
+/** What was done about an unknown dialog of an account. */
 export interface DialogRecord {
   sessionId: string
   /** The classes of its screens. */
@@ -68,7 +68,8 @@ interface DialogFacts {
   contexts: string[]
   sessionId: string
   state: SnapshotState
-  record: DialogRecord | null
+  /** By the classes of their screens: dialogs can take turns. */
+  records: ReadonlyMap<string, DialogRecord>
   /** Of the client. */
   runs: readonly ActionRun[]
 }
@@ -83,10 +84,11 @@ export interface DialogDecision {
 }
 
 /** One way back that succeeds for each dialog. What is in the middle of a fight or of its rewards is left alone. */
-export function decideDialog({ contexts, sessionId, state, record, runs }: DialogFacts): DialogDecision {
+export function decideDialog({ contexts, sessionId, state, records, runs }: DialogFacts): DialogDecision {
   const names = contexts.join(', ')
   const instance = instanceOf(state, contexts)
-  const known = record?.sessionId === sessionId && record.contexts === names ? record : null
+  const record = records.get(names)
+  const known = record?.sessionId === sessionId ? record : null
   const attempt = known?.attempt ?? null
   const isSame = known?.instance === instance
   const isDone = runs.find(run => run.id === attempt?.runId)?.status === 'succeeded'

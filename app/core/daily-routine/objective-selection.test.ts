@@ -161,6 +161,16 @@ test('a chest that nobody closes does not keep the client in the Live Arena', ()
   assert.equal(selectAfter(60).action, 'return-bastion')
 })
 
+test('a lobby or settings that stay as they are do not keep the client for ever', () => {
+  const settings = { Views: [view('VillageContext'), view('AutoBattleSettingsOverlayContext', 2)] }
+  const selectAfter = (sample: Changes, minutes: number) => select({ sample, screenSince: NOON - minutes * 60_000 })
+  const unread = screens('LiveArenaDialogContext')
+  assert.equal(selectAfter(settings, 0.5).cause, 'waiting for the Auto Battles settings to close')
+  assert.equal(selectAfter(settings, 1).action, 'return-bastion')
+  assert.equal(selectAfter(unread, 9).cause, 'waiting for a readable, idle Live Arena lobby before leaving')
+  assert.equal(selectAfter(unread, 10).action, 'return-bastion')
+})
+
 test('the Run order ranks; what was passed over is told', () => {
   const policies = { liveArena, daily: { ...dailyPolicyDefaults, dailyQuestsEnabled: true } }
   const { action, skipped } = select({ policies, liveArena: open })

@@ -2,7 +2,7 @@ import type { RoutineSelection } from '../../shared/routine.ts'
 import { RUN_ORDER_AREA_ACTIONS, type RunOrderArea } from '../../shared/run-order.ts'
 import { isValidated } from '../../shared/snapshot/reading.ts'
 import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
-import { holdsScreen } from './area-screens.ts'
+import { autoBattleSettings, holdsScreen } from './area-screens.ts'
 import { evaluateArenaTask } from './areas/classic-arena.ts'
 import { evaluateCursedCityTask } from './areas/cursed-city.ts'
 import { evaluateDailyQuests } from './areas/daily-quests.ts'
@@ -17,12 +17,12 @@ import { evaluateLiveArenaTask, liveArenaNavigation } from './areas/live-arena.t
 import { evaluateDoomTowerSecretRoomTask } from './areas/secret-rooms.ts'
 import { evaluateDoomTowerSilverTask } from './areas/silver-repeats.ts'
 import { evaluateTagArenaTask } from './areas/tag-team-arena.ts'
-import { routineNavigationSelection } from './foreground-navigation.ts'
+import { returnToBastion, routineNavigationSelection } from './foreground-navigation.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
 import { filterRow } from './selection-filters.ts'
 import { continuingArea } from './unfinished-work.ts'
-import { leaveIdlePlace, wayBack } from './way-back.ts'
+import { IDLE_MS, leaveIdlePlace, wayBack } from './way-back.ts'
 
 /** Every area; one that is off has no row. Of two that rank the same, the earlier one goes first. */
 const areas: ((facts: RoutineFacts) => RoutineRow | RoutineRow[] | null)[] = [
@@ -62,14 +62,15 @@ function evaluateAreas(facts: RoutineFacts): RoutineRow[] {
 }
 
 /** Nothing may be started from such a sample, and no area be judged by it. */
-function unsafeScreen({ state, account, background }: RoutineFacts): RoutineSelection | null {
+function unsafeScreen(facts: RoutineFacts): RoutineSelection | null {
+  const { state, account, background, now, screenSince } = facts
   if (!isValidated(state)) return refused(`client status "${state.Status}" is not a validated read`)
-  const settings = state.Views?.find(
-    ({ Visibility, ContextClass }) => Visibility === 1 && ContextClass === 'AutoBattleSettingsOverlayContext',
-  )
+  const settings = autoBattleSettings(state)
   const hasBattle = background?.mode === 'account' || account.DoomTower.Background?.StateId === 1
   if (!settings || (settings.State === 1 && !hasBattle)) return null
-  return activityWait(refused('waiting for the Auto Battles settings to close'))
+  const waiting = 'waiting for the Auto Battles settings to close'
+  if (hasBattle || now - screenSince < IDLE_MS) return activityWait(refused(waiting))
+  return returnToBastion(facts, { cause: `return to Bastion from ${settings.ContextClass}`, waiting })
 }
 
 /** What the game shows must be settled or left before any area; null when nothing is in the way. */

@@ -1,5 +1,5 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
-import type { SnapshotState, ViewIdentity } from '../../shared/snapshot/snapshot.ts'
+import type { ViewIdentity } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { showsReport } from '../reconciliation/game-reports.ts'
 import { type Place, placeOf } from './area-screens.ts'
@@ -8,9 +8,12 @@ import { type RoutineFacts, readSample } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused } from './routine-tasks.ts'
 
 /** For so long the client may stay where nothing is to be done. Rewards are only collected in the Bastion. */
-const IDLE_MS = 60_000
+export const IDLE_MS = 60_000
 
 const OPENING_MS = 5000
+
+/** No search for an opponent lasts so long. */
+const SEARCH_MS = 10 * 60_000
 
 const BASTION: ViewIdentity[] = ['VillageContext', 'VillageHUDContext'].map((ContextClass, Key) => ({
   Key,
@@ -33,7 +36,7 @@ export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection
   const place = placeOf(state)
   if (!place) return null
   if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
-  if (!isIdle(state)) return null
+  if (!isIdle(facts)) return null
   const isElsewhere = ({ state, action }: RoutineRow) => state === 'ready' && !place.actions.includes(action)
   const isUseful = showsReport(account.DoomTower.Background) || evaluate(asIfAtBastion(facts)).some(isElsewhere)
   return isUseful ? leaveIfPossible(place, facts) : leaveIdlePlace(facts)
@@ -52,7 +55,7 @@ function leaveIfPossible(place: Place, facts: RoutineFacts): RoutineSelection | 
 }
 
 function leave({ name }: Place, facts: RoutineFacts): RoutineSelection {
-  if (liveArenaLobbyVisible(facts.state) && !isIdle(facts.state))
+  if (liveArenaLobbyVisible(facts.state) && !isIdle(facts))
     return activityWait(refused('waiting for a readable, idle Live Arena lobby before leaving'))
   if (isOpening(facts)) return activityWait(refused(`waiting to leave ${name}`))
   return returnToBastion(facts, { cause: `leave ${name} for the next activity`, waiting: `waiting to leave ${name}` })
@@ -64,11 +67,11 @@ function isOpening({ state, policies, now, screenSince }: RoutineFacts): boolean
   return isOn && liveArenaLobbyVisible(state) && now - screenSince < OPENING_MS
 }
 
-/** Whether no opponent is being looked for. In the lobby that must have been read. */
-function isIdle(state: SnapshotState): boolean {
+/** Whether no opponent is being looked for. A lobby that can't be read may hide a search, but not for ever. */
+function isIdle({ state, now, screenSince }: RoutineFacts): boolean {
   const { LiveMatch: match, LiveLobby: lobby } = state.Arena ?? {}
-  const isSearching = match?.MatchmakingInProgress ?? lobby?.MatchmakingInProgress ?? liveArenaLobbyVisible(state)
-  return !isSearching
+  const mayHideSearch = liveArenaLobbyVisible(state) && now - screenSince < SEARCH_MS
+  return !(match?.MatchmakingInProgress ?? lobby?.MatchmakingInProgress ?? mayHideSearch)
 }
 
 /** The same account, had it gone back. */

@@ -248,6 +248,26 @@ test('what is not our match is left alone', t => {
   assert.equal(take({ ...draft({}), ...process }), foreign)
 })
 
+const leftovers: [what: string, screen: Changes, step: string][] = [
+  ['a result', result(5), `finish:3:${SETUP}:5`],
+  ['the result of a friendly match', { ...result(5), 'Arena.LiveMatch.Finish.Friendly': true }, `finish:3:${SETUP}:5`],
+  ['an invitation', invitation, 'win-streak-cancel:-1::5'],
+]
+for (const [what, screen, step] of leftovers)
+  test(`${what} that the operator left in front is taken away after a minute, though the area is off`, t => {
+    const { look, take, wait } = startArena(t)
+    const off = { ...policy, enabled: false }
+    const lookOff = (changes: Changes) => look(changes, { dispatch: true }, off)
+    const seen = { ...screen, 'Arena.LiveMatch.MatchmakingRevision': 3 }
+    assert.equal(lookOff(seen).cause, 'Live Arena is off.')
+    wait(58_000)
+    assert.equal(lookOff(draft({})).cause, 'Live Arena is off.')
+    assert.equal(lookOff(seen).cause, 'Live Arena is off.')
+    wait(59_000)
+    assert.equal(lookOff(seen).targetKey, step)
+    assert.equal(take(seen), step)
+  })
+
 test('a match that ends after midnight counts for the day on which it began', t => {
   const { take, wait, history } = startArena(t, { at: Date.parse('2026-01-01T23:55:00Z') })
   take({ 'Arena.LiveLobby.ScheduleChangesAtUtc': '2026-01-02T02:00:00Z' })

@@ -11,7 +11,7 @@ import { type LiveArenaSession, NOT_SAVED } from './live-arena-session.ts'
 import { blocked, type LiveArenaTask, ready, taskOf } from './live-arena-task.ts'
 import { withReward } from './lobby-rewards.ts'
 import { visitLobby } from './lobby-visit.ts'
-import { type Dismissal, readMatch } from './match-reading.ts'
+import { type Dismissal, leftoverOf, readMatch } from './match-reading.ts'
 import { endAttempt } from './open-attempt.ts'
 import { readbacks } from './readbacks.ts'
 import type { LiveArenaRecord } from './session-record.ts'
@@ -35,6 +35,8 @@ interface Sample {
   policy: LiveArenaPolicy
   /** Why nothing is played; a match that was begun is followed all the same. */
   off: string | null
+  /** For how long the game has stood still there. */
+  idleMs: number
   now: number
   mode: Required<Evaluation>
 }
@@ -51,8 +53,8 @@ export class LiveArenaRuntime {
   readonly #session: LiveArenaSession
   /** Until when each account's ranked window was last seen closed. */
   readonly #closedUntil = new Map<number, number>()
-  /** Where each account's match makes no headway, and since when. */
-  readonly #stuck = new Map<number, { where: string; since: number }>()
+  /** Where each account's game stands still, and since when. */
+  readonly #standstills = new Map<number, { where: string; since: number }>()
 
   constructor(session: LiveArenaSession) {
     this.#session = session
@@ -72,8 +74,16 @@ export class LiveArenaRuntime {
     if (typeof facts === 'string') return blocked(unusable ?? facts)
     const { accountId } = facts
     if (!this.#canRead(accountId)) return blocked('Live Arena session record is unreadable.')
+    const idleMs = this.#idleMs(standstillOf(state, this.#journeyOf(accountId)), facts, mode)
+    const sample = { state, account: state.Account as SnapshotAccount, facts, policy, off, idleMs, now, mode }
+    const task = this.#play(sample)
+    return task.state === 'ready' || idleMs < PATIENCE_MS ? task : this.#tidyUp(sample, task)
+  }
+
+  #play(sample: Sample): LiveArenaTask {
+    const { state, facts, off, mode } = sample
+    const { accountId } = facts
     if (off && !this.#journeyOf(accountId)) return blocked(off)
-    const sample = { state, account: state.Account as SnapshotAccount, facts, policy, off, now, mode }
     const failure = mode.preview ? null : this.#readBack(sample)
     if (failure) return blocked(failure)
     const journey = this.#journeyOf(accountId)
@@ -146,14 +156,16 @@ export class LiveArenaRuntime {
 
   #followMatch(sample: Sample): LiveArenaTask {
     const { state, account, facts } = sample
-    const journey = this.#journeyOf(facts.accountId)
-    const { seen, dismissal } = readMatch({ state, account, facts, journey })
-    const isOpen = journey && !journey.outcome
-    const stuckMs = this.#stuckMs(isOpen && dismissal ? `result ${journey.startedAtMs}` : null, sample)
-    const task = typeof seen === 'string' ? blocked(seen) : this.#advance(seen, sample)
-    const isSettled = typeof seen !== 'string' && this.#journeyOf(facts.accountId)?.outcome
-    // A result that cannot be counted would keep the account from everything else.
-    return dismissal && (isSettled || stuckMs >= PATIENCE_MS) ? this.#dismiss(dismissal, sample) : task
+    const { seen, dismissal } = readMatch({ state, account, facts, journey: this.#journeyOf(facts.accountId) })
+    if (typeof seen === 'string') return blocked(seen)
+    const task = this.#advance(seen, sample)
+    return dismissal && this.#journeyOf(facts.accountId)?.outcome ? this.#dismiss(dismissal, sample) : task
+  }
+
+  /** What nobody takes away would keep the account from everything else, even where nothing is played. */
+  #tidyUp(sample: Sample, task: LiveArenaTask): LiveArenaTask {
+    const leftover = leftoverOf(sample.state)
+    return leftover ? this.#dismiss(leftover, sample) : task
   }
 
   #visitLobby(sample: Sample): LiveArenaTask {
@@ -178,14 +190,12 @@ export class LiveArenaRuntime {
 
   /** Null once no match is open any more, or only the lobby itself could tell. */
   #endAttempt(sample: Sample): string | null {
-    const { state, facts, mode } = sample
+    const { state, facts, idleMs, mode } = sample
     const { accountId } = facts
     const record = this.#session.inspect(accountId)
     const { LiveLobby: lobby, LiveMatch: match } = state.Arena ?? {}
     const journey = record?.journey
-    const isOpen = journey && !journey.outcome && lobby
-    const idleMs = this.#stuckMs(isOpen && liveArenaLobbyReady(state) ? `lobby ${journey.startedAtMs}` : null, sample)
-    if (!record || !isOpen) return null
+    if (!record || !journey || journey.outcome || !lobby) return null
     const attempt = { record, journey, facts, match: match ?? null, runs: mode.runs, idleMs }
     const { ended, cause, goesOn } = endAttempt(attempt)
     if (!ended || mode.preview) return cause
@@ -204,9 +214,12 @@ export class LiveArenaRuntime {
 
   #dismiss(dismissal: Dismissal, sample: Sample): LiveArenaTask {
     const { facts, now } = sample
-    const { finishReserved, finishReservedAtMs = 0 } = this.#journeyOf(facts.accountId) ?? {}
+    const task = ready({ ...dismissal, tokens: facts.tokens })
+    const journey = this.#journeyOf(facts.accountId)
+    if (!journey) return task
+    const { finishReserved, finishReservedAtMs = 0 } = journey
     if (finishReserved && now - finishReservedAtMs < PATIENCE_MS) return blocked(DISMISSED)
-    return this.#reserve(ready({ ...dismissal, tokens: facts.tokens }), sample, {
+    return this.#reserve(task, sample, {
       change: record => withFinish(record, now),
       failure: 'Live Arena result dismissal could not be reserved.',
     })
@@ -218,15 +231,25 @@ export class LiveArenaRuntime {
     return !isTaken || this.#session.reserve(facts.accountId, change) ? task : blocked(failure)
   }
 
-  /** For how long the match has been seen in the same place without headway. */
-  #stuckMs(where: string | null, { facts: { accountId, observedAtMs }, mode }: Sample): number {
-    const known = this.#stuck.get(accountId)
+  /** For how long the game has been seen to stand still in the same place. */
+  #idleMs(where: string | null, { accountId, observedAtMs }: ArenaFacts, { preview }: Evaluation): number {
+    const known = this.#standstills.get(accountId)
     if (known && known.where === where) return observedAtMs - known.since
-    if (mode.preview) return 0
-    if (where === null) this.#stuck.delete(accountId)
-    else this.#stuck.set(accountId, { where, since: observedAtMs })
+    if (preview) return 0
+    if (where === null) this.#standstills.delete(accountId)
+    else this.#standstills.set(accountId, { where, since: observedAtMs })
     return 0
   }
+}
+
+/** A screen that a match has left in front, or an idle lobby though a match is open; null elsewhere. */
+function standstillOf(state: SnapshotState, journey: LiveArenaJourney | null): string | null {
+  const isOpen = journey !== null && !journey.outcome
+  const leftover = leftoverOf(state)
+  // The search to which an invitation belongs answers it.
+  if (leftover) return isOpen && leftover.step === 'win-streak-cancel' ? null : `${leftover.step} ${leftover.matchId}`
+  const isIdle = !liveArenaForeground(state) && liveArenaLobbyReady(state) && state.Arena?.LiveLobby
+  return isOpen && isIdle ? `lobby ${journey.startedAtMs}` : null
 }
 
 function withFinish(record: LiveArenaRecord, now: number): LiveArenaRecord {

@@ -1,12 +1,19 @@
 import type { LiveArenaStep } from '../../shared/live-arena-step.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
-import type { LiveDraft, LiveMatch, SnapshotAccount, SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import type {
+  LiveDraft,
+  LiveFinishOverlay,
+  LiveMatch,
+  SnapshotAccount,
+  SnapshotState,
+} from '../../shared/snapshot/snapshot.ts'
 import { draftFacts, draftHistoryOf } from './draft-reading.ts'
 import type { LiveArenaJourney, LiveBinding } from './live-arena-journey.ts'
 import type { ArenaFacts, LiveArenaObservation, PhaseFacts } from './live-arena-observation.ts'
 import { rankedQuestRows } from './live-arena-quests.ts'
 
 const RESULT_OVERLAY = new Set(['LiveArenaBattleFinishOverlayContext'])
+const INVITATION = new Set(['LiveArenaWinStreakRegisterOverlayContext'])
 const SEARCHING = 1
 const ASSIGNED: (number | null)[] = [2, 3]
 const WIN = 1
@@ -107,14 +114,10 @@ function isOurs({ matchId, journey, isOwned }: Front): boolean {
 
 function readResult(front: Front): MatchReading {
   const { state, facts, journey, match, binding, matchId } = front
-  const { Finish, FinishOverlay, MatchmakingInProgress, MatchmakingRevision } = match
-  const isCovered = showsView(state, RESULT_OVERLAY)
-  const result = isCovered ? FinishOverlay : Finish && { ...Finish, MatchId: null }
-  if (!result || MatchmakingInProgress || (isCovered && Finish)) return refuse(NO_OWNED_RESULT)
+  const shown = resultIn(state, match)
+  if (!shown) return refuse(NO_OWNED_RESULT)
+  const { result, dismissal } = shown
   const { MatchId, SetupId, ResultType } = result
-  const dismissal: Dismissal = isCovered
-    ? { step: 'finish-overlay', matchId: MatchId ?? SetupId ?? '', revision: ResultType }
-    : { step: 'finish', matchId: SetupId ?? '', revision: MatchmakingRevision ?? -1 }
   binding.setupId ??= SetupId
   const isNamed = MatchId === null ? SetupId === binding.setupId : MatchId === matchId
   if (!isNamed || matchId === null || !isOurs(front) || facts.observedAtMs < journey.observedAtMs)
@@ -123,6 +126,27 @@ function readResult(front: Front): MatchReading {
   const quests = binding.advancedQuests ? rankedQuestRows(state, facts.observedAtMs) : []
   const phase: Phase = { phase: 'result', matchId, outcome, quests, revision: gameRevision(6) }
   return { seen: observe(front, phase), dismissal }
+}
+
+/** The result in front, and what takes it away; null while anything else goes on. */
+function resultIn(state: SnapshotState, match: LiveMatch): { result: LiveFinishOverlay; dismissal: Dismissal } | null {
+  const { Finish, FinishOverlay, MatchmakingInProgress, MatchmakingRevision } = match
+  const isCovered = showsView(state, RESULT_OVERLAY)
+  const result = isCovered ? FinishOverlay : Finish && { ...Finish, MatchId: null }
+  if (!result || MatchmakingInProgress || (isCovered && Finish)) return null
+  const { MatchId, SetupId, ResultType } = result
+  const dismissal: Dismissal = isCovered
+    ? { step: 'finish-overlay', matchId: MatchId ?? SetupId ?? '', revision: ResultType }
+    : { step: 'finish', matchId: SetupId ?? '', revision: MatchmakingRevision ?? -1 }
+  return { result, dismissal }
+}
+
+/** What takes away the screen that a match, or the way to one, has left in front, whoever began it; null for others. */
+export function leftoverOf(state: SnapshotState): Dismissal | null {
+  const match = state.Arena?.LiveMatch
+  if (!match || match.MatchmakingInProgress || match.Combat?.Active) return null
+  if (showsView(state, INVITATION)) return { step: 'win-streak-cancel', matchId: '', revision: -1 }
+  return resultIn(state, match)?.dismissal ?? null
 }
 
 const NO_OWNED_RESULT = 'Awaiting an owned Live Arena result.'
