@@ -15,9 +15,11 @@ export async function openDayWindow(core: WindowlessCore) {
   return {
     /** Tells the page what time it is. */
     setTime: () => page.clock.setSystemTime(Date.now()),
+    /** What its scripts and its elements take. */
     async measureHeap(): Promise<number> {
       await session.send('HeapProfiler.collectGarbage')
-      return (await session.send('Runtime.getHeapUsage')).usedSize
+      const { usedSize, embedderHeapUsedSize, backingStorageSize } = await session.send('Runtime.getHeapUsage')
+      return usedSize + embedderHeapUsedSize + backingStorageSize
     },
     close: () => browser.close(),
   }

@@ -121,7 +121,7 @@ function examplesOf(idle: PlayedAccount['idle']): string {
 }
 
 function megabytes(bytes: number): string {
-  return `${(bytes / 2 ** 20).toFixed(0)} MB`
+  return `${(bytes / 2 ** 20).toFixed(1)} MB`
 }
 
 function clock(time: number): string {

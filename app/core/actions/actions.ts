@@ -332,7 +332,7 @@ export class ActionManager {
   }
 
   sessionRunsOf(accountId: number): readonly ActionRun[] {
-    return this.journal.runsOf(accountId).filter(run => this.journal.isOfSession(run))
+    return this.journal.sessionRunsOf(accountId)
   }
 
   pruneJournal(): void {

@@ -27,7 +27,7 @@ interface RewardSchedulersOptions {
   /** The only gate: what it refuses is considered again with the next check. */
   actions: {
     automaticClients(): readonly ObservedClientView[]
-    sessionRuns(): readonly Readonly<ActionRun>[]
+    sessionRunsOf(accountId: number): readonly Readonly<ActionRun>[]
     isBusy(pid: number, accountId: number): boolean
     start(request: RewardCheckRequest): unknown
   }
@@ -53,8 +53,9 @@ export function openRewardSchedulers({ demo, smoke, actions, settings, now = Dat
   function check(...due: RewardKind[]): void {
     if (demo || smoke) return
     let clients = idleClients()
+    // Each sample of each account brings a check, and most find everybody at work.
     if (clients.length === 0) return
-    const runs = Map.groupBy(actions.sessionRuns(), run => run.accountId)
+    const runs = new Map(clients.map(accountIdOf).map(id => [id, actions.sessionRunsOf(id)]))
     const runsOf = (accountId: number) => runs.get(accountId) ?? []
     clients = clients.filter(client => {
       const accountId = accountIdOf(client)

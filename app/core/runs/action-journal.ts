@@ -52,6 +52,7 @@ export class ActionJournal {
   /** The rows of each account, and the lists that readers have of them. */
   readonly #rowsOf: Map<number, ActionRun[]>
   readonly #runsOf = new Map<number, readonly Readonly<ActionRun>[]>()
+  readonly #sessionRunsOf = new Map<number, readonly Readonly<ActionRun>[]>()
   #sessionRuns: readonly ActionRun[] | null = null
 
   constructor(options: ActionJournalOptions) {
@@ -157,6 +158,15 @@ export class ActionJournal {
     return runs
   }
 
+  /** Those of them that count for the daily routine and for holds; also the same list until something changes. */
+  sessionRunsOf(accountId: number): readonly Readonly<ActionRun>[] {
+    const known = this.#sessionRunsOf.get(accountId)
+    if (known) return known
+    const runs = this.runsOf(accountId).filter(run => this.isOfSession(run))
+    this.#sessionRunsOf.set(accountId, runs)
+    return runs
+  }
+
   /** What runs for an account or in a process. */
   runningRuns(pid: number | null, accountId: number | null): Readonly<ActionRun>[] {
     return this.#running(pid, accountId).map(run => this.#copyOf(run))
@@ -176,6 +186,7 @@ export class ActionJournal {
   beginSession(accountId: number | null = null): void {
     for (const run of this.runs) if (accountId === null || run.accountId === accountId) this.#earlier.add(run.id)
     this.#sessionRuns = null
+    this.#sessionRunsOf.clear()
   }
 
   /** Moves rows that ended more than a day ago to the archive, while the core goes on. */
@@ -211,7 +222,7 @@ export class ActionJournal {
     // One that was taken out meanwhile never comes back.
     if (!this.#folder.change(run)) return
     this.#copies.delete(run)
-    this.#runsOf.delete(run.accountId)
+    this.#forgetLists(run.accountId)
     if (!isRunning(run)) {
       const expiry = expiryOf(run)
       this.#expiries.set(run, expiry)
@@ -227,7 +238,7 @@ export class ActionJournal {
       this.runs.splice(this.runs.indexOf(run), 1)
       this.#rowsOf.set(accountId, this.#rowsOf.get(accountId)?.filter(one => one !== run) ?? [])
       this.#copies.delete(run)
-      this.#runsOf.delete(accountId)
+      this.#forgetLists(accountId)
       this.#expiries.delete(run)
       this.#earlier.delete(run.id)
       this.#changes.delete(run)
@@ -239,6 +250,11 @@ export class ActionJournal {
       this.#baseVersion = version
     }
     return this.#folder.remove(runs)
+  }
+
+  #forgetLists(accountId: number): void {
+    this.#runsOf.delete(accountId)
+    this.#sessionRunsOf.delete(accountId)
   }
 
   #raiseVersion(): number {
