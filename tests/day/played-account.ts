@@ -39,7 +39,7 @@ export interface PlayedAccount {
   /** Minutes at which it did nothing, and what it could have done. */
   idle: { at: number; offers: Offer[] }[]
   settings: Settings
-  /** At the end. */
+  /** At the end; null when its game was closed then. */
   settingsAfter: Settings | null
   routine: RoutineStatus | null
   books: BookEntry[]

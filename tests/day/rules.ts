@@ -59,7 +59,7 @@ export const rules: Rule[] = [
     name: 'All settings are as they were',
     faults: ({ accounts }) =>
       accounts
-        .filter(({ settings, settingsAfter }) => !isDeepStrictEqual(settings, settingsAfter))
+        .filter(({ settings, settingsAfter }) => settingsAfter && !isDeepStrictEqual(settings, settingsAfter))
         .map(({ player }) => player.name),
   },
   {
