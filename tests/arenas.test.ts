@@ -89,7 +89,7 @@ suite('The arenas', { concurrency: 4 }, () => {
       [12, 13, 14, 15],
     ]
     const teams = heroes.map((heroIds, index) => ({ id: String(101 + index), name: `Team ${index + 1}`, heroIds }))
-    const { core, editor, saves } = await open(t, {
+    const { core, editor, page, saves } = await open(t, {
       area: 'Tag Team Arena',
       tab: 'Team',
       answers: { getSquadGearArea: () => ({ teams, teamIssue: null, heroTypes: {} }) },
@@ -105,6 +105,11 @@ suite('The arenas', { concurrency: 4 }, () => {
     const saved = await core.ask('getTagArenaSettings', 10_100)
     assert.deepEqual(saved.advancedPresetIds, [101, 103, 104])
     assert.equal(saves().length, 1)
+
+    const clear = editor.getByRole('button', { name: 'Clear quest lineup' })
+    await clear.press('Enter')
+    await editor.locator('button:disabled', { hasText: 'Clear quest lineup' }).waitFor()
+    await page.locator(':focus').waitFor()
   })
 
   test('Live Arena: what was typed is saved when Escape closes the editor', async t => {

@@ -101,17 +101,27 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await until(isSaved, 'the last edit', 400)
   })
 
-  test('Grim Forest: what was not saved is told, and nothing moves under the pointer', async t => {
-    const saveGrimForestPolicy = () => {
-      throw new Error('The disk is full.')
-    }
-    const { editor } = await open(t, { area: 'Grim Forest', tab: 'Encounters', answers: { saveGrimForestPolicy } })
-    const mimics = editor.getByRole('switch', { name: 'Enable Mimics' })
-    const place = await mimics.boundingBox()
-    await mimics.click()
-    await editor.getByRole('alert').getByText('The disk is full.').waitFor()
-    assert.deepEqual(await mimics.boundingBox(), place)
-  })
+  for (const { area, tab, save, name } of [
+    { area: 'Grim Forest', tab: 'Encounters', save: 'saveGrimForestPolicy', name: 'Enable Mimics' },
+    { area: 'Classic Arena', tab: 'Opponents', save: 'saveClassicArenaSettings', name: 'Skip accounts after a loss' },
+    {
+      area: 'Live Arena',
+      tab: 'Refills',
+      save: 'saveLiveArenaSettings',
+      name: 'Use refills expiring within 24 hours',
+    },
+  ] as const)
+    test(`${area}: what was not saved is told, and nothing moves under the pointer`, async t => {
+      const fail = () => {
+        throw new Error('The disk is full.')
+      }
+      const { editor } = await open(t, { area, tab, answers: { [save]: fail } })
+      const control = editor.getByRole('switch', { name })
+      const place = await control.boundingBox()
+      await control.click()
+      await editor.getByRole('alert').getByText('The disk is full.').waitFor()
+      assert.deepEqual(await control.boundingBox(), place)
+    })
 
   test('Forge: a read that fails leaves the settings to be changed', async t => {
     const { core, editor } = await open(t, { area: 'Forge' })

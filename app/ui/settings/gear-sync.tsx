@@ -36,46 +36,45 @@ export function GearSync({ client }: { client: Client | null }) {
   return (
     <Section title="Squad Gear" label="Squad Gear imports">
       <Note>Import and sync external squads for this account.</Note>
-      {failure !== null && <AlertBanner tone="error">{failure}</AlertBanner>}
       {accountId === undefined && <EmptyFamilyNote>Waiting for an identified account.</EmptyFamilyNote>}
       {accountId !== undefined && !answer && error === null && <Loading>Importing squads…</Loading>}
       {answer && (
-        <>
-          <Actions>
-            <Button kind="main" busy={busy} onClick={syncAll}>
-              Sync imports
-            </Button>
-          </Actions>
-          {IMPORT_SOURCES.map(({ id, name }) => {
-            const link = answer.catalog.sources[id]
-            const issue = answer.issues[id]
-            return (
-              <fieldset key={id} className="import-source" aria-label={name}>
-                <b>{name}</b>
-                <span>
-                  Expected file <code className="mono">{answer.expectedFiles[id]}</code>
-                </span>
-                {link && (
-                  <span className="mono">
-                    {link.path} · Synced {link.syncedAt}
-                  </span>
-                )}
-                {(issue || !link) && <span role="status">{issue ?? 'Not connected'}</span>}
-                <Actions>
-                  {link && (
-                    <Button busy={busy} onClick={() => sync(id, false)}>
-                      Sync
-                    </Button>
-                  )}
-                  <Button busy={busy} onClick={() => sync(id, true)}>
-                    Select file
-                  </Button>
-                </Actions>
-              </fieldset>
-            )
-          })}
-        </>
+        <Actions>
+          <Button kind="main" busy={busy} onClick={syncAll}>
+            Sync imports
+          </Button>
+        </Actions>
       )}
+      {failure !== null && <AlertBanner tone="error">{failure}</AlertBanner>}
+      {answer &&
+        IMPORT_SOURCES.map(({ id, name }) => {
+          const link = answer.catalog.sources[id]
+          const issue = answer.issues[id]
+          return (
+            <fieldset key={id} className="import-source" aria-label={name}>
+              <b>{name}</b>
+              <span>
+                Expected file <code className="mono">{answer.expectedFiles[id]}</code>
+              </span>
+              {link && (
+                <span className="mono">
+                  {link.path} · Synced {link.syncedAt}
+                </span>
+              )}
+              {(issue || !link) && <span role="status">{issue ?? 'Not connected'}</span>}
+              <Actions>
+                {link && (
+                  <Button busy={busy} onClick={() => sync(id, false)}>
+                    Sync
+                  </Button>
+                )}
+                <Button busy={busy} onClick={() => sync(id, true)}>
+                  Select file
+                </Button>
+              </Actions>
+            </fieldset>
+          )
+        })}
     </Section>
   )
 }

@@ -5,14 +5,14 @@ import { accountOf } from '../../../shared/snapshot/reading.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
-import { AlertBanner, EditorUnavailableNotice, Note, Refusal, StatusLine } from '../../pieces/message.tsx'
-import type { State } from '../../pieces/state.tsx'
+import { EditorUnavailableNotice, Note, Refusal, StatusLine } from '../../pieces/message.tsx'
 import { formatCount } from '../../words/figures.ts'
 import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
 import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
 import { useQuestTeams } from '../arena/quest-teams.ts'
 import { FramedEditor } from '../framed-editor.tsx'
-import { type ClassicArenaPolicyEdits, useClassicArenaPolicy } from './classic-arena-policy.ts'
+import { SaveStatus } from '../save-status.tsx'
+import { useClassicArenaPolicy } from './classic-arena-policy.ts'
 import { ClassicBattles } from './classic-battles.tsx'
 import { ClassicOpponents, type ClassicPanelProps } from './classic-opponents.tsx'
 import { ClassicRefills } from './classic-refills.tsx'
@@ -27,7 +27,9 @@ export function ClassicArenaEditor(props: EditorPanelProps) {
   const isSettled = policy.isReady && ['idle', 'saved'].includes(policy.progress)
   const settings = (content: ReactNode) => (
     <>
-      <Troubles client={client} policy={policy} />
+      {!client.identity && (
+        <EditorUnavailableNotice title="Account not read" detail={client.error?.message ?? WAITING} />
+      )}
       {content}
       <NextRunNote client={client} policy={policy} />
     </>
@@ -80,35 +82,25 @@ function Tokens({ client }: { client: Client }) {
   )
 }
 
+const WAITING = 'Waiting for account identity and balances before loading or saving Classic Arena policy.'
+
 /** How the last change is getting on. */
-function Progress({ client, policy }: ClassicPanelProps) {
-  const { isReady, progress, loadError } = policy
-  if (!client.identity) return <StatusLine>Account identity not read — policy editing unavailable.</StatusLine>
-  if (loadError !== null) return <StatusLine>Settings not read — editing unavailable.</StatusLine>
-  if (!isReady) return <StatusLine>Loading account settings…</StatusLine>
-  const [words, state] = PROGRESS[progress]
-  return <StatusLine state={state}>{words}</StatusLine>
-}
-
-const PROGRESS: Record<ClassicArenaPolicyEdits['progress'], [words: string, state?: State]> = {
-  idle: ['Changes save automatically.'],
-  saving: ['Saving…', 'waiting'],
-  saved: ['All changes saved.', 'done'],
-  error: ['Last save failed — edit any setting to retry.', 'failed'],
-  // The rest is said below the limits: a longer line would push them away from whoever types.
-  invalid: ['Not saved', 'failed'],
-}
-
-function Troubles({ client, policy }: ClassicPanelProps) {
-  const error = policy.loadError ?? policy.error
-  const waiting = 'Waiting for account identity and balances before loading or saving Classic Arena policy.'
+function Progress({ client: { identity }, policy }: ClassicPanelProps) {
+  if (!identity) return <StatusLine>Account identity not read — policy editing unavailable.</StatusLine>
+  const isUnread = policy.loadError !== null
   return (
-    <>
-      {error !== null && <AlertBanner tone="error">Classic Arena: {error}</AlertBanner>}
-      {!client.identity && (
-        <EditorUnavailableNotice title="Account not read" detail={client.error?.message ?? waiting} />
-      )}
-    </>
+    <SaveStatus
+      policy={policy}
+      accountId={identity.accountId}
+      loading="Loading account settings…"
+      words={{
+        idle: isUnread ? 'Settings not read — editing unavailable.' : 'Changes save automatically.',
+        saved: 'All changes saved.',
+        error: 'Last save failed — edit any setting to retry.',
+      }}
+      readFailure="Classic Arena:"
+      saveFailure="Classic Arena:"
+    />
   )
 }
 

@@ -42,6 +42,7 @@ export function ChampionSelect({ client }: AreaPanelProps) {
   const draft = useDraft(policy, roster.heroes)
   const [section, setSection] = useState('pool')
   const portraits = useHeroPortraits(client.identity, isOpen, roster.heroes, draft?.pool.shown ?? NOBODY)
+  const notice = <PolicyNotice client={client} policy={policy} loading="Loading Live Arena policy…" />
 
   return (
     <div className="setup">
@@ -66,10 +67,6 @@ export function ChampionSelect({ client }: AreaPanelProps) {
           </Button>
         </div>
       </div>
-      <div className="setup-notices">
-        <PolicyNotice client={client} policy={policy} loading="Loading Live Arena policy…" />
-        {roster.error !== null && <AlertBanner tone="error">{roster.error}</AlertBanner>}
-      </div>
       <PortraitsContext value={portraits}>
         {SECTIONS.map(({ id, label, Content }) => (
           <Activity key={id} mode={id === section ? 'visible' : 'hidden'}>
@@ -80,11 +77,15 @@ export function ChampionSelect({ client }: AreaPanelProps) {
               aria-busy={policy.busy}
             >
               <h2 className="spoken">{label}</h2>
-              {draft && <Content draft={draft} roster={roster.heroes} />}
+              {draft ? <Content draft={draft} roster={roster.heroes} /> : <div className="setup-unread">{notice}</div>}
             </div>
           </Activity>
         ))}
       </PortraitsContext>
+      <div className="setup-refusals">
+        {draft && notice}
+        {roster.error !== null && <AlertBanner tone="error">{roster.error}</AlertBanner>}
+      </div>
     </div>
   )
 }

@@ -8,7 +8,7 @@ import { useLiveArenaPolicy } from '../../feeds/area-policies.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
+import { AreaResourceItem, EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { AlertBanner, Loading, Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
@@ -27,9 +27,10 @@ export function LiveArenaEditor(props: EditorPanelProps) {
   const account = accountOf(client.result)
   const policy = useLiveArenaPolicy(client.identity?.accountId)
   const inbox = readArenaInboxRefills(account?.ArenaInbox, resource.liveToken)
+  const notice = <PolicyNotice client={client} policy={policy} />
   const withNotice = (content: ReactNode) => (
     <>
-      <PolicyNotice client={client} policy={policy} />
+      {policy.value ? <EditorFoot>{notice}</EditorFoot> : notice}
       {content}
     </>
   )

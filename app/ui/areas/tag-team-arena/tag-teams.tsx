@@ -1,5 +1,6 @@
 import { useId } from 'react'
 import { Actions, Button } from '../../pieces/button.tsx'
+import { handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -38,7 +39,13 @@ export function TagTeams({ policy: { rules, edit, isReady }, teams }: TagTeamsPr
         ))}
       </div>
       <Actions>
-        <Button disabled={!isReady || lineup.length === 0} onClick={() => edit({ advancedPresetIds: [] })}>
+        <Button
+          disabled={!isReady || lineup.length === 0}
+          onClick={({ currentTarget }) => {
+            handOnFocus(currentTarget)
+            edit({ advancedPresetIds: [] })
+          }}
+        >
           Clear quest lineup
         </Button>
       </Actions>
