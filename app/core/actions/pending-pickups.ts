@@ -7,7 +7,8 @@ import { instantOf } from '../../shared/time.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { MultibattleRewardsCoordinator } from '../rewards/multibattle-rewards-coordinator.ts'
-import { safeCandidate, sharedPopupRequest } from '../rewards/reward-checks.ts'
+import { OfferCleanup } from '../rewards/offer-cleanup.ts'
+import { safeCandidate } from '../rewards/reward-checks.ts'
 import type { ActionManager } from './actions.ts'
 
 const names: { [A in ActionName]?: string } = {
@@ -19,6 +20,7 @@ const names: { [A in ActionName]?: string } = {
 /** Small work that takes the account's next turn, before anything that was asked for. */
 export class PendingPickups {
   readonly #manager: ActionManager
+  readonly #offers = new OfferCleanup()
   readonly #battles = new MultibattleRewardsCoordinator()
 
   constructor(manager: ActionManager) {
@@ -32,7 +34,7 @@ export class PendingPickups {
     if (!client) return false
     const now = manager.now()
     const runs = manager.sessionRunsOf(accountId)
-    const request = sharedPopupRequest(client, runs, now) ?? this.#battles.rewardsRequest(client, runs, now)
+    const request = this.#offers.request(client, runs, now) ?? this.#battles.rewardsRequest(client, runs, now)
     return request ? this.#start(request) !== null : this.#visitGear(client, accountId)
   }
 

@@ -7,9 +7,9 @@ import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { unknownDialogBlocker } from '../rewards/reward-checks.ts'
 import { GRIM_FOREST_OWNED_VIEWS, grimForestBastionReward, grimForestForeground } from '../runs/grim-forest-work.ts'
+import { retryDelay } from '../runs/retry-delay.ts'
 import { CURSED_CITY_VIEWS, DOOM_TOWER_FINISH, DUNGEON_FINISH, FACTION_WARS_VIEWS } from './area-screens.ts'
 import { WEEKLY_CLAN_BOSS_VIEWS } from './foreground-navigation.ts'
-import { retryDelay } from './task-cooldowns.ts'
 
 const CHEST = 'GachaChestOverlayContext'
 

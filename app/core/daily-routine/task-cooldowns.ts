@@ -8,24 +8,18 @@ import type { TagArenaSettings } from '../../shared/settings/tag-arena.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
 import { DAY_MS, instantOf, utcDay } from '../../shared/time.ts'
+import { retryDelay } from '../runs/retry-delay.ts'
 import { PLACE_SCREENS } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import type { RoutinePolicies } from './routine-policies.ts'
 import { isBesideBattle, type RoutineRow } from './routine-tasks.ts'
 import { hasMissedItsMoment, isNextPartDue } from './unfinished-work.ts'
 
-const RETRY_MS = 60_000
-const LONGEST_RETRY_MS = 30 * RETRY_MS
 /** For a look at refills that may not be there. */
-const REFILL_RETRY_MS = 5 * RETRY_MS
+const REFILL_RETRY_MS = 5 * 60_000
 
 /** So often in a row a task may be tried again at once. */
 const MISSED_MOMENTS = 3
-
-/** How long something is left alone after it was tried: twice as long after each try that changed nothing. */
-export function retryDelay(fruitless: number): number {
-  return Math.min(RETRY_MS * 2 ** fruitless, LONGEST_RETRY_MS)
-}
 
 /** A task that was started, or was to be, and is left alone for a while. */
 export interface Cooldown {
