@@ -49,6 +49,8 @@ const ran = (members: Partial<ActionRun>): Told => {
   return { runs: { all: session, session, client: session } }
 }
 
+const stepped = (step: string) => ran({ action: 'live-arena-match', status: 'succeeded', targetKey: `${step}:-1::0` })
+
 const newStock = { Revision: '2', NextRefreshUtc: '2030-01-01T00:00:00Z' }
 const poorUpgrade = {
   state: 'no-silver',
@@ -113,6 +115,13 @@ const cases: [what: string, minutes: number, left: number][] = [
     minutesLeft(liveArena('pick'), ran({ action: 'live-arena-match', status: 'not-executed' })),
   ],
   ['its result', 1, minutesLeft(liveArena('finish'), ran({ action: 'live-arena-match', status: 'not-executed' }))],
+  ['the lobby after a match', 0, minutesLeft(liveArena('open'), stepped('finish'))],
+  ['a lobby whose chest did not close', 5, minutesLeft(liveArena('open'), stepped('close-chest'))],
+  [
+    'a step in the Live Arena of which no next one is known',
+    1,
+    minutesLeft(readyTask('live-arena-match', {}), stepped('finish')),
+  ],
   [
     'an arena that gave others a turn',
     0,

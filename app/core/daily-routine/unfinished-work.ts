@@ -20,8 +20,7 @@ const nextParts: { [A in ActionName]?: Evidence } = {
   'grim-forest-daily': forestGoesOn,
   'cursed-city-daily': last => last.status === 'succeeded' && cityStep(last).hasAdvanced,
   'glyph-apply': last => last.status === 'succeeded' && glyphWasUsed(last),
-  // Another step was taken since.
-  'live-arena-match': (last, _, { targetKey }) => last.status === 'succeeded' && last.targetKey !== targetKey,
+  'live-arena-match': isNextStep,
 }
 
 /** Runs that only came at a bad moment. */
@@ -79,6 +78,13 @@ function hasSilverAgain({ outcome }: ActionRun, { account }: RoutineFacts): bool
   if (outcome?.action !== 'artifact-upgrade' || !('result' in outcome)) return false
   const { silverBalance, silverCost } = outcome.result
   return silverBalance < silverCost && account.Silver >= silverCost
+}
+
+/** Another step was taken since. But who left the lobby because of a chest that stays would only find it again. */
+function isNextStep(last: ActionRun, _facts: RoutineFacts, { targetKey, liveArenaAction }: RoutineRow): boolean {
+  const isAnother = targetKey !== undefined && last.targetKey !== targetKey
+  const isWayBackIn = liveArenaAction?.step === 'open' && last.targetKey?.startsWith('close-chest:')
+  return last.status === 'succeeded' && isAnother && !isWayBackIn
 }
 
 /** An arena gives others a turn whenever it has a new list or new tokens. */
