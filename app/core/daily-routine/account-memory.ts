@@ -1,6 +1,7 @@
 import type { ActionName } from '../../shared/actions.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { CLOCK_TOLERANCE_MS } from '../../shared/time.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { autoBattleSettings, PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
@@ -33,6 +34,7 @@ export class AccountMemory {
   readonly dialogs = new Map<string, DialogRecord>()
   /** The last warning of each kind: it is given again only in other words. */
   readonly warnings = new Map<string, string>()
+  #lookedAt = 0
   /** The place that the client shows, and since when it is the same. */
   #screens = ''
   screenSince = 0
@@ -60,12 +62,23 @@ export class AccountMemory {
   }
 
   noteScreens({ state }: SnapshotEnvelope, now: number): void {
+    if (now < this.#lookedAt - CLOCK_TOLERANCE_MS) this.#forgetTimes()
+    this.#lookedAt = now
     const places = activeViews(state)?.filter(view => PLACE_SCREENS.has(view.ContextClass)) ?? []
     const views = [...places, autoBattleSettings(state)]
     const screens = views.map(view => view && `${view.Key}:${view.ContextClass}`).join()
     if (this.#screens !== screens) this.screenSince = now
     this.#screens = screens
     if (liveArenaLobbyVisible(state)) this.inLobbyAt = now
+  }
+
+  /** After the clock was set back, the account would have to wait until it has caught up. */
+  #forgetTimes(): void {
+    this.cooldowns.clear()
+    this.dialogs.clear()
+    this.screenSince = 0
+    this.inLobbyAt = 0
+    this.battleSince = 0
   }
 
   noteBattle(battle: string | null, now: number): void {

@@ -1,7 +1,7 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { activeViews, isValidated } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf } from '../../shared/time.ts'
+import { ACTION_FRESH_MS, instantOf } from '../../shared/time.ts'
 import { readOnce } from '../runs/read-once.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 
@@ -65,6 +65,8 @@ export function grimForestSnapshotRetry(run: ActionRun | null, snapshot: Snapsho
   return isValidated(snapshot.state) && isShown && isCapturedAfter(snapshot, run) ? 'ready' : 'waiting'
 }
 
+/** A run that seems to have ended long after a read that is still fresh ended before the clock was set back. */
 export function isCapturedAfter({ captured_utc }: SnapshotEnvelope, { finishedAt }: ActionRun): boolean {
-  return instantOf(captured_utc) > instantOf(finishedAt)
+  const endedLater = instantOf(finishedAt) - instantOf(captured_utc)
+  return endedLater < 0 || endedLater > ACTION_FRESH_MS
 }

@@ -34,7 +34,7 @@ function claimOf(
   const claimable = claimableQuestIdsFromState(snapshot.state)
   if (!claimable) return []
   const claims = runsOf(accountId).filter(run => run.action === 'quest-claim-all')
-  const last = latestTerminal(claims, accountId, 'quest-claim-all')
+  const last = latestTerminal(claims, { accountId, action: 'quest-claim-all', now })
   // Only a newer read shows what the last claim left.
   if (last && instantOf(snapshot.captured_utc) <= instantOf(attemptTime(last))) return []
   const settings = settingsOf(accountId)

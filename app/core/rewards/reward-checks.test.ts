@@ -78,6 +78,11 @@ const shopRuns: [what: string, runs: ActionRun[], pid: number | undefined][] = [
     undefined,
   ],
   [
+    'the clock was set back since, and the first was tried',
+    [endedRun('shop-rewards', at('11:59')), endedRun('shop-rewards', at('13:00'))],
+    2,
+  ],
+  [
     'the first was told to come again',
     [endedRun('shop-rewards', at('11:59'), { output: 'later' }), endedRun('shop-rewards', at('11:59'), second)],
     1,

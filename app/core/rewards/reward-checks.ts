@@ -5,7 +5,7 @@ import { POPUP_CLEANUP_OVERLAYS } from '../../shared/navigation-views.ts'
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
 import { activeViews, isValidated, okSnapshot, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { ACTION_FRESH_MS, instantOf, isFreshTime, lastMidnight } from '../../shared/time.ts'
+import { ACTION_FRESH_MS, CLOCK_TOLERANCE_MS, instantOf, isFreshTime, lastMidnight } from '../../shared/time.ts'
 import { readOnce } from '../runs/read-once.ts'
 
 export type Client = Pick<ObservedClientView, 'pid' | 'phase' | 'sessionId' | 'result'>
@@ -118,8 +118,15 @@ export function attemptTime({ finishedAt, startedAt }: Readonly<ActionRun>): str
   return finishedAt ?? startedAt
 }
 
-export function latestTerminal(runs: Runs, accountId: number, action: ActionName): Readonly<ActionRun> | null {
-  const ended = runs.filter(run => run.accountId === accountId && run.action === action && run.status !== 'running')
+/** A run from before the clock was set back does not count: nobody would wait for its time to come. */
+export function latestTerminal(
+  runs: Runs,
+  { accountId, action, now }: { accountId: number; action: ActionName; now: number },
+): Readonly<ActionRun> | null {
+  const isPast = (run: Readonly<ActionRun>) => instantOf(attemptTime(run)) <= now + CLOCK_TOLERANCE_MS
+  const ended = runs.filter(
+    run => run.accountId === accountId && run.action === action && run.status !== 'running' && isPast(run),
+  )
   return ended.reduce<Readonly<ActionRun> | null>(
     (latest, run) => (latest && attemptTime(latest) >= attemptTime(run) ? latest : run),
     null,
@@ -132,7 +139,7 @@ export function sharedPopupRequest(client: Client, runs: Runs, now: number): Rew
   if (!read || !showsView(read.snapshot.state, POPUP_CLEANUP_OVERLAYS)) return null
   const { identity, snapshot } = read
   const ofSession = runs.filter(run => run.sessionId === identity.sessionId)
-  const last = latestTerminal(ofSession, identity.accountId, 'close-offers')
+  const last = latestTerminal(ofSession, { accountId: identity.accountId, action: 'close-offers', now })
   const isSeenSince = !last || instantOf(snapshot.captured_utc) > instantOf(attemptTime(last))
   const isWaiting = last !== null && isFreshTime(attemptTime(last), now, DEFERRED_REPEAT_MS)
   return isSeenSince && !isWaiting ? { ...identity, action: 'close-offers' } : null
@@ -160,7 +167,7 @@ export function repeatRewardRequest({ clients, runsOf, now }: RewardFacts, rewar
   const due = idleAccounts(clients, now).flatMap(({ identity }): Attempt[] => {
     const { accountId } = identity
     if (!isEnabled(accountId)) return []
-    const last = latestTerminal(runsOf(accountId), accountId, action)
+    const last = latestTerminal(runsOf(accountId), { accountId, action, now })
     const wasDeferred = last?.status === 'succeeded' && deferred.test(last.output)
     const vainLooks = countVainLooks(runsOf(accountId), action, now)
     const wait = wasDeferred ? DEFERRED_REPEAT_MS : SETTLED_REPEAT_MS * 2 ** Math.min(vainLooks, MOST_DOUBLINGS)
