@@ -51,7 +51,9 @@ export function tagRefillInbox(
 /** Whether more series can be expected today. Where the rules leave no opponent, each try ends without one. */
 export function canPlayTagSeries(facts: RoutineFacts): boolean {
   const task = evaluateTagArenaTask(facts)
-  if (!task || task.state === 'complete' || facts.squadGearBlock(task)) return false
+  // An account whose operations can't be read plays no series until the operator has seen to it.
+  const isHeld = facts.holdKeys.has('*')
+  if (!task || task.state === 'complete' || isHeld || facts.squadGearBlock(task)) return false
   const last = facts.runs.client.findLast(({ action }) => action === TASK)
   return !last || seriesOf(last).length > 0 || !facts.isDeferred(task)
 }

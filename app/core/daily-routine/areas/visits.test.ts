@@ -120,6 +120,11 @@ const wars: [what: string, told: Told, says: string][] = [
     },
     open,
   ],
+  [
+    'series of an account whose operations can’t be read',
+    { sample: series(3), policies: { tagArena }, holdKeys: new Set(['*']) },
+    open,
+  ],
   ['a reward that the operator claims', { sample: series(5), policies: { tagArena } }, open],
   [
     'a reward to be claimed',
