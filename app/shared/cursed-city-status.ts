@@ -1,5 +1,5 @@
 import { difficulty } from './settings/difficulty.ts'
-import { boolean, type Infer, integerIn, list, nullable, optional, record, where } from './shape.ts'
+import { boolean, INT32_MAX, type Infer, integerIn, list, nullable, optional, record, where } from './shape.ts'
 
 const stages = integerIn(0, 101)
 
@@ -22,7 +22,7 @@ const difficultyRow = where(
 export const cursedCityStatus = record({
   accountId: integerIn(1),
   rotationRevision: integerIn(0),
-  keys: nullable(integerIn(0, 2 ** 31 - 1)),
+  keys: nullable(integerIn(0, INT32_MAX)),
   difficulties: list(difficultyRow, { min: 2, max: 2, distinct: row => row.difficulty }),
   /** Only told when it was asked for. */
   questRewardsReady: optional(boolean),

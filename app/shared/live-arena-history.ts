@@ -1,7 +1,5 @@
-import { type Infer, integerIn, list, nullable, oneOf, record, rule, where } from './shape.ts'
+import { INT32_MAX, type Infer, integerIn, list, nullable, oneOf, record, rule, where } from './shape.ts'
 import { DAY_MS } from './time.ts'
-
-const INT32_MAX = 2 ** 31 - 1
 
 /** The daily quests that a ranked match moves on. */
 export const FINISH_QUEST = 5_365_008

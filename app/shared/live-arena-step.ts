@@ -1,6 +1,7 @@
 import {
   boolean,
   fits,
+  INT32_MAX,
   type Infer,
   integerIn,
   isRecord,
@@ -22,7 +23,6 @@ const TICKS_PER_DAY = ticksAt(DAY_MS) - ticksAt(0)
 /** The game's calendar ends with the year 9999. */
 const LAST_TICK = ticksAt(Date.UTC(10_000, 0)) - 1n
 
-const INT32_MAX = 2 ** 31 - 1
 const int32 = integerIn(0, INT32_MAX)
 const positiveInt32 = integerIn(1, INT32_MAX)
 /** Instants in ticks, as text: a number would not hold them exactly. */

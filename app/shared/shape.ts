@@ -54,6 +54,9 @@ export const integer: Shape<number> = { fault: value => (Number.isInteger(value)
 /** For what is judged later, in words of its own. */
 export const anything: Shape<unknown> = { fault: () => null }
 
+/** The largest number that the game keeps for its own ids and amounts. */
+export const INT32_MAX = 2 ** 31 - 1
+
 /** A shape that also tells its bounds, for fields in which such a number is entered. */
 interface IntegerRange extends Shape<number> {
   readonly min: number

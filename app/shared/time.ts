@@ -1,6 +1,8 @@
 import { rule } from './shape.ts'
 
-export const HOUR_MS = 3_600_000
+export const MINUTE_MS = 60_000
+
+export const HOUR_MS = 60 * MINUTE_MS
 
 /** Days as the game counts them, from one UTC midnight to the next. */
 export const DAY_MS = 24 * HOUR_MS

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Account, copyAccount } from '../game/account.ts'
+import { SECOND } from '../game/clock.ts'
 import type { Game } from '../game/game.ts'
 import type { ActionFault } from '../scenario.ts'
 import { actions } from './actions.ts'
@@ -13,8 +14,6 @@ export interface Report {
   /** What still goes wrong with the report itself. */
   fault: ActionFault
 }
-
-const SECOND = 1000
 
 /** Plays an action as the scenario wants it to go. */
 export async function perform(facts: RunFacts): Promise<Report> {

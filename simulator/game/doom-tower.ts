@@ -1,7 +1,7 @@
 import type { DoomTowerBackground, DoomTowerDifficulty, DoomTowerState } from '../../app/shared/snapshot/snapshot.ts'
 import { lastMidnight } from '../../app/shared/time.ts'
 import type { BackgroundBattles } from './background.ts'
-import { DAY, HOUR, stamp } from './clock.ts'
+import { DAY, HOUR, MINUTE, stamp } from './clock.ts'
 
 const REGION = 703
 const FLOORS = 120
@@ -88,7 +88,7 @@ export function readDoomTower(tower: DoomTower, background: BackgroundBattles | 
     RegionTypeId: REGION,
     RotationLastUpdateUtc: stamp(start),
     UserRotationLastUpdateUtc: stamp(start),
-    DurationMinutes: ROTATION / 60_000,
+    DurationMinutes: ROTATION / MINUTE,
     SelectedDifficultyId: 2,
     MaxSeenDifficultyId: 2,
     AutoClimbMode: false,

@@ -4,7 +4,7 @@ import { isSettled } from '../../app/core/runs/operation-record.ts'
 import { OperationStore } from '../../app/core/runs/operation-store.ts'
 import type { AccountIdentity } from '../../app/shared/observation.ts'
 import { accountOf } from '../../app/shared/snapshot/reading.ts'
-import { HOUR_MS } from '../../app/shared/time.ts'
+import { HOUR_MS, MINUTE_MS } from '../../app/shared/time.ts'
 import type { Scenario, ScenarioClient } from '../../simulator/scenario.ts'
 import { type LogLine, startTestGame } from '../../simulator/test-game.ts'
 import { processesNaming, until } from '../support/corvane.ts'
@@ -17,7 +17,6 @@ import { equip, type Player, players } from './players.ts'
 import { readSettings } from './settings.ts'
 import { holdsUp, meet, troublesAfter } from './troubles.ts'
 
-const MINUTE_MS = 60_000
 const FIRST_CLIENT = 7001
 const FIRST_ACCOUNT = 70_001
 

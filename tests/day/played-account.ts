@@ -1,14 +1,13 @@
 import type { OperationRecord } from '../../app/core/runs/operation-record.ts'
 import type { ActionRun } from '../../app/shared/action-runs.ts'
 import type { RoutineStatus } from '../../app/shared/routine.ts'
-import { instantOf, lastMidnight } from '../../app/shared/time.ts'
+import { instantOf, lastMidnight, MINUTE_MS } from '../../app/shared/time.ts'
 import type { AccountRecord } from '../../simulator/test-game.ts'
 import type { BookEntry } from './books.ts'
 import { type Offer, offers } from './offers.ts'
 import type { Player } from './players.ts'
 import type { Settings } from './settings.ts'
 
-const MINUTE_MS = 60_000
 /** So long an account may stand still between two commands: the game has to be read anew. */
 const BREATH_MS = 15_000
 /** Whatever came up so shortly before midnight may be left. */

@@ -1,10 +1,8 @@
-import { DAY_MS, HOUR_MS, utcDay } from '../../app/shared/time.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS, utcDay } from '../../app/shared/time.ts'
 import { BASTION } from '../../simulator/game/game.ts'
 import type { TestGame } from '../../simulator/test-game.ts'
 import { sleepMachine } from './fast-clock.ts'
 import type { PlayedAccount } from './played-account.ts'
-
-const MINUTE_MS = 60_000
 
 /** The client and the account that a trouble befalls. */
 interface Victim {

@@ -11,7 +11,7 @@ import {
   CLIENT_DISCONNECT_OUTPUT_SUFFIX,
 } from '../../shared/operator-stops.ts'
 import type { BotStatus } from '../../shared/requests.ts'
-import { fits, integerIn, record, textOf } from '../../shared/shape.ts'
+import { fits, INT32_MAX, integerIn, record, textOf } from '../../shared/shape.ts'
 import { accountOf } from '../../shared/snapshot/reading.ts'
 import { instantOf } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
@@ -52,7 +52,7 @@ interface AccountControl {
 }
 
 const positiveId = integerIn(1)
-const pauseFacts = record({ pid: integerIn(1, 2 ** 31 - 1), sessionId: textOf(1, 128), since: textOf(1, 128) })
+const pauseFacts = record({ pid: integerIn(1, INT32_MAX), sessionId: textOf(1, 128), since: textOf(1, 128) })
 
 /** Starts, pauses and stops accounts, each on the one client that shows it. */
 export class AccountControls {

@@ -1,12 +1,12 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { actionRow } from '../../shared/actions.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import type { ProcessOutput } from '../engine/engine-process.ts'
 import { OutputLines, type Reservation } from '../runs/output-lines.ts'
 import type { ActionManager } from './actions.ts'
 import { finishRun, type RunEnd } from './finish-run.ts'
 
-const MINUTE_MS = 60_000
 const DEFAULT_MINUTES = 20
 const MINUTES_PER_BATTLE = 12
 const MINUTES_WITHOUT_LIMIT = 24 * 60

@@ -3,11 +3,11 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { demoSnapshot } from '../observation/demo-fixtures.ts'
 import { ObservationStore, type ObservedClient } from '../observation/observation.ts'
 import { ClientAutoStart } from './client-auto-start.ts'
 
-const MINUTE = 60_000
 const PID = 101
 
 function open(t: TestContext, stored?: string) {
@@ -36,7 +36,7 @@ function open(t: TestContext, stored?: string) {
     refusals,
     /** A new sample of the client, some minutes later. */
     see(minutes = 0) {
-      clock.now += minutes * MINUTE
+      clock.now += minutes * MINUTE_MS
       store.complete(client, demoSnapshot(PID, 0, clock.now))
       autoStart.observe(client)
     },

@@ -5,11 +5,11 @@ import type { AccountIdentity } from '../../shared/observation.ts'
 import { autoStartMinutes } from '../../shared/settings/client-auto-start.ts'
 import { fits } from '../../shared/shape.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 
-const MINUTE_MS = 60_000
 const INVALID_DELAY = 'Choose Off, 5, 15, 30 or 60 minutes.'
 /** These refusals pass by themselves. */
 const BUSY = /^(BOT_STOPPING|ACTION_ACCOUNT_BUSY|DAILY_ROUTINE_ACCOUNT_BUSY):/

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
-import { fits, integerIn, isRecord, oneOf, record, rule, textOf } from '../../shared/shape.ts'
+import { fits, INT32_MAX, integerIn, isRecord, oneOf, record, rule, textOf } from '../../shared/shape.ts'
 import type { ActionManager } from './actions.ts'
 
 /** What an account is to start as soon as it is free: a request of the window, or whatever its routine chooses then. */
@@ -29,7 +29,7 @@ export interface QueueReceipt {
 
 const filled = textOf(1, Number.POSITIVE_INFINITY)
 const intent = record({
-  pid: integerIn(1, 2 ** 31 - 1),
+  pid: integerIn(1, INT32_MAX),
   sessionId: filled,
   accountId: integerIn(1),
   kind: oneOf('explicit', 'routine'),

@@ -2,13 +2,13 @@ import type { ActionRequest } from '../../shared/action-request.ts'
 import { type ActionName, actionRow, actions } from '../../shared/actions.ts'
 import { liveArenaStep } from '../../shared/live-arena-step.ts'
 import { validGlyphPolicy } from '../../shared/settings/daily-policy.ts'
-import { fits, integerIn, isRecord, list, oneOf, type Shape, textOf } from '../../shared/shape.ts'
+import { fits, INT32_MAX, integerIn, isRecord, list, oneOf, type Shape, textOf } from '../../shared/shape.ts'
 import { validatePolicy as validateClassicArenaPolicy } from '../settings/classic-arena-store.ts'
 import { validatePolicy as validateTagArenaPolicy } from '../settings/tag-arena-store.ts'
 
 type Given = { [Member in keyof ActionRequest]: unknown } & { action: ActionName; weeklyClanBoss?: unknown }
 
-const int32 = integerIn(1, 2 ** 31 - 1)
+const int32 = integerIn(1, INT32_MAX)
 const id = integerIn(1)
 const filled = textOf(1, Number.POSITIVE_INFINITY)
 const opponents = list(id, { max: 64, distinct: true })

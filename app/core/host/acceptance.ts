@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import type { RunMode } from '../../shared/observation.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import type { AppWindow, Shell } from '../../shell/platform.ts'
 
-const DEADLINE_MS = 30 * 60_000
+const DEADLINE_MS = 30 * MINUTE_MS
 
 interface Options {
   shell: Pick<Shell, 'quit' | 'exitCode'>

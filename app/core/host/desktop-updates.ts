@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs'
 import type { DesktopUpdateStatus } from '../../shared/desktop-update.ts'
+import { HOUR_MS } from '../../shared/time.ts'
 import type { Release } from '../../shell/update/release.ts'
 import type { WindowsUpdater } from '../../shell/update/windows-updater.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { writeDurably } from '../files/durable-file.ts'
 
-const CHECK_INTERVAL_MS = 4 * 3_600_000
+const CHECK_INTERVAL_MS = 4 * HOUR_MS
 
 interface DesktopUpdatesOptions {
   /** Null where the system cannot update itself. */

@@ -1,5 +1,5 @@
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
-import { anything, fits, integerIn, record, textOf } from '../../shared/shape.ts'
+import { anything, fits, INT32_MAX, integerIn, record, textOf } from '../../shared/shape.ts'
 import { DAILY_POLICY_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
 
 /** What the gate reads of an observed client. */
@@ -12,7 +12,7 @@ interface GateOptions {
 }
 
 const outline = record({ pid: anything, sessionId: anything, accountId: anything })
-const processId = integerIn(1, 2 ** 31 - 1)
+const processId = integerIn(1, INT32_MAX)
 const gameAccountId = integerIn(1)
 const sessionName = textOf(1, 128)
 

@@ -9,6 +9,7 @@ import type {
   TabList,
   WorkspaceSnapshot,
 } from '../../shared/observation.ts'
+import { INT32_MAX } from '../../shared/shape.ts'
 import type { Sender, Shell } from '../../shell/platform.ts'
 import type { ClientScan } from './client-scan.ts'
 import type { ClientTabs } from './client-tabs.ts'
@@ -75,6 +76,6 @@ export function observationRequests(services: ObservationRequestServices) {
 /** A client named by its pid alone; numeric text counts as the number. */
 export function checkPid(raw: unknown): number {
   const pid = Number(raw)
-  if (!Number.isInteger(pid) || pid < 1 || pid > 2 ** 31 - 1) throw new Error('pid must be an integer in 1..2147483647')
+  if (!Number.isInteger(pid) || pid < 1 || pid > INT32_MAX) throw new Error('pid must be an integer in 1..2147483647')
   return pid
 }

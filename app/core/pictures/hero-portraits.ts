@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { championFamilies } from '../../shared/champions.ts'
-import { fits, integerIn, isRecord, list } from '../../shared/shape.ts'
+import { fits, INT32_MAX, integerIn, isRecord, list } from '../../shared/shape.ts'
 import { engineJson, isSuccess } from '../engine/engine-leg.ts'
 import { readBounded } from '../files/bounded-file.ts'
 import { writeCached } from '../files/durable-file.ts'
@@ -15,7 +15,7 @@ const MAX_MEMORY_ENTRIES = 96
 const BATCH_SIZE = 64
 const TIMEOUT_MS = 20_000
 
-const typeIdList = list(integerIn(1, 2 ** 31 - 1), { min: 1, max: MAX_REQUEST_IDS })
+const typeIdList = list(integerIn(1, INT32_MAX), { min: 1, max: MAX_REQUEST_IDS })
 
 /** The game's portraits of champions. What was read once stays in the folder for good. */
 export class HeroPortraits {

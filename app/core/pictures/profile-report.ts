@@ -1,6 +1,7 @@
 import {
   either,
   fits,
+  INT32_MAX,
   type Infer,
   integer,
   integerIn,
@@ -26,7 +27,7 @@ export const slots = Object.keys(selections) as Slot[]
 
 const MAX_SIDE = 512
 
-const selectionId = integerIn(0, 2 ** 31 - 1)
+const selectionId = integerIn(0, INT32_MAX)
 const pictureKey = matching(/^[0-9a-f]{64}$/)
 const profilePng: Shape<string> = rule('a profile picture', text => {
   const bytes = decodePng(text)

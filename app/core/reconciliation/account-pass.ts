@@ -4,7 +4,7 @@ import { ACTIVE_BATTLE_VIEWS } from '../../shared/navigation-views.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf } from '../../shared/time.ts'
+import { instantOf, MINUTE_MS } from '../../shared/time.ts'
 import { liveClientContradictsHandoff, resolutionsOf } from '../runs/background-runs.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import { TERMINAL_VERDICTS } from '../runs/verdicts.ts'
@@ -51,7 +51,7 @@ export interface Scene extends AccountFacts {
 }
 
 /** The game and the engine may take this long to show what a run did. */
-export const SETTLING_MS = 5 * 60_000
+export const SETTLING_MS = 5 * MINUTE_MS
 
 /** What is neither settled nor running right now. */
 export function openOperations({ operations, runs }: AccountFacts): OperationRecord[] {

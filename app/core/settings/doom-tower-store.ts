@@ -1,14 +1,14 @@
 import { difficulty, HARD, NORMAL } from '../../shared/settings/difficulty.ts'
 import { type DoomTowerPolicy, doomTowerDefaults, doomTowerPolicy } from '../../shared/settings/doom-tower.ts'
 import { fits, integerIn } from '../../shared/shape.ts'
-import { instantOf, lastMidnight, utcDay } from '../../shared/time.ts'
+import { HOUR_MS, instantOf, lastMidnight, utcDay } from '../../shared/time.ts'
 import { EngineLedger } from './engine-ledger.ts'
 import { PublishedPolicyStore } from './published-policy-store.ts'
 import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid Doom Tower policy.'
 const HARD_FIRST = [HARD, NORMAL]
-const ROOM_LOCK_MS = 48 * 3_600_000
+const ROOM_LOCK_MS = 48 * HOUR_MS
 const stageId = integerIn(1)
 
 /** What the engine remembers of secret rooms. */

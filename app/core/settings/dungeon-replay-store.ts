@@ -3,7 +3,7 @@ import {
   dungeonReplayDefaults,
   dungeonReplayPolicy,
 } from '../../shared/settings/dungeon-replay.ts'
-import { fits, integerIn, partOf } from '../../shared/shape.ts'
+import { fits, INT32_MAX, integerIn, partOf } from '../../shared/shape.ts'
 import { instantOf } from '../../shared/time.ts'
 import { BattleLedger, battleResult, type ReplayedBattle } from './battle-ledger.ts'
 import { EngineLedger } from './engine-ledger.ts'
@@ -12,7 +12,7 @@ import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid dungeon settings for this account.'
 
-const questId = integerIn(1, 2 ** 31 - 1)
+const questId = integerIn(1, INT32_MAX)
 
 interface DungeonBattle extends ReplayedBattle {
   settled?: boolean

@@ -1,5 +1,5 @@
 import { type ForgePolicy, forgeDefaults, forgePolicy } from '../../shared/settings/forge.ts'
-import { fits, integerIn, list, partOf } from '../../shared/shape.ts'
+import { fits, INT32_MAX, integerIn, list, partOf } from '../../shared/shape.ts'
 import { nextMidnight } from '../../shared/time.ts'
 import { EngineLedger, type TickCount, tickCountAt } from './engine-ledger.ts'
 import { PartialSettingsStore } from './partial-settings-store.ts'
@@ -7,7 +7,7 @@ import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid Forge settings for this account.'
 
-const questId = integerIn(1, 2 ** 31 - 1)
+const questId = integerIn(1, INT32_MAX)
 /** One craft can count towards this many quests. */
 const QUESTS_PER_CRAFT = 5
 

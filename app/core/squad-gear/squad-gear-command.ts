@@ -2,6 +2,7 @@ import { cryptId } from '../../shared/settings/faction-wars.ts'
 import {
   fits,
   having,
+  INT32_MAX,
   integerIn,
   isRecord,
   list,
@@ -17,7 +18,7 @@ import { complaintOf, engineCommand } from '../engine/command.ts'
 const TIMEOUT_MS = 15_000
 const MAX_HEROES = 2048
 
-const engineId = integerIn(1, 2 ** 31 - 1)
+const engineId = integerIn(1, INT32_MAX)
 const heroIds = list(engineId, { max: MAX_HEROES, distinct: true })
 const savedTeams = list(having({ id: string, name: string, heroIds, cryptId: optional(nullable(cryptId)) }), {
   max: 256,

@@ -1,5 +1,5 @@
 import { isStandardGlyph } from '../../shared/settings/daily-policy.ts'
-import { fits, integerIn, isRecord, record } from '../../shared/shape.ts'
+import { fits, INT32_MAX, integerIn, isRecord, record } from '../../shared/shape.ts'
 import { engineJson, refusalOf } from '../engine/engine-leg.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
 
@@ -10,7 +10,7 @@ const TIMEOUT_MS = 5000
 const FIRST_GLYPH = 7001
 
 const glyphs = Array.from({ length: 100 }, (_, index) => FIRST_GLYPH + index).filter(isStandardGlyph)
-const stockOfEveryGlyph = record(Object.fromEntries(glyphs.map(id => [id, integerIn(0, 2 ** 31 - 1)])))
+const stockOfEveryGlyph = record(Object.fromEntries(glyphs.map(id => [id, integerIn(0, INT32_MAX)])))
 
 const emptyGlyphStock: GlyphStock = Object.fromEntries(glyphs.map(id => [id, 0]))
 

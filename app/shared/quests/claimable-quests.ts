@@ -1,4 +1,5 @@
 import type { QuestRewardSections } from '../settings/quest-rewards.ts'
+import { INT32_MAX } from '../shape.ts'
 import type { QuestRow } from '../snapshot/quests.ts'
 import type { SnapshotState } from '../snapshot/snapshot.ts'
 import { isQuestComplete } from './quest-completion.ts'
@@ -7,7 +8,7 @@ type Section = keyof QuestRewardSections
 
 type ClaimableQuests = Record<Section, number[]>
 
-const MAX_QUEST_ID = 2 ** 31 - 1
+const MAX_QUEST_ID = INT32_MAX
 
 /** The quests whose rewards wait, by section; null when the quest list cannot be trusted. */
 export function claimableQuestIdsFromState({

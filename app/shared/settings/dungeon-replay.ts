@@ -1,4 +1,4 @@
-import { boolean, type Infer, integerIn, list, nullable, oneOf, record, where } from '../shape.ts'
+import { boolean, INT32_MAX, type Infer, integerIn, list, nullable, oneOf, record, where } from '../shape.ts'
 
 export const NORMAL = 9
 export const HARD = 2
@@ -27,7 +27,7 @@ const mixedPotion = where(integerIn(100, 149), 'a potion that can be mixed', id 
 const potionMix = record({
   outputId: mixedPotion,
   /** What mixing leaves of each ingredient. */
-  ingredientReserve: integerIn(0, 2 ** 31 - 1),
+  ingredientReserve: integerIn(0, INT32_MAX),
   silverReserve: integerIn(0),
 })
 

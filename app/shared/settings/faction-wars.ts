@@ -1,4 +1,4 @@
-import { boolean, type Infer, integerIn, list, oneOf, record, where } from '../shape.ts'
+import { boolean, INT32_MAX, type Infer, integerIn, list, oneOf, record, where } from '../shape.ts'
 import { HARD, NORMAL } from './difficulty.ts'
 
 /** Takes the highest cleared stage, Hard preferred; its stage number is 0. */
@@ -12,7 +12,7 @@ const cryptRule = where(
     cryptId,
     difficultyId: oneOf(AUTOMATIC, NORMAL, HARD),
     stageNumber: integerIn(0, 21),
-    dailyKeyLimit: integerIn(1, 2 ** 31 - 1),
+    dailyKeyLimit: integerIn(1, INT32_MAX),
   }),
   'a stage of a crypt',
   ({ difficultyId, stageNumber }) => (difficultyId === AUTOMATIC) === (stageNumber === 0),

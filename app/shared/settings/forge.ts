@@ -1,4 +1,4 @@
-import { boolean, either, type Infer, integerIn, list, oneOf, record, where } from '../shape.ts'
+import { boolean, either, INT32_MAX, type Infer, integerIn, list, oneOf, record, where } from '../shape.ts'
 
 /** Artifacts of 3–4, 4–5 and 5–6 stars: of Resilience, then of Perception. */
 const recipe = oneOf(37010, 37020, 37030, 38010, 38020, 38030)
@@ -14,7 +14,7 @@ const charm = oneOf(
 /** Materials come in sets of four grades, whose ids end in 0 to 3. */
 const relicMaterial = where(integerIn(4100, 4203), 'a relic material', id => id % 10 <= 3)
 
-const gameAmount = integerIn(0, 2 ** 31 - 1)
+const gameAmount = integerIn(0, INT32_MAX)
 
 /** Slots of a relic mix; each takes 25 of its material. */
 export const RELIC_SLOTS = 4

@@ -1,9 +1,9 @@
 import { HERO_MARKER_CODES } from '../champions.ts'
-import { boolean, type Infer, integerIn, list, matching, oneOf, record, string, textOf } from '../shape.ts'
+import { boolean, INT32_MAX, type Infer, integerIn, list, matching, oneOf, record, string, textOf } from '../shape.ts'
 import { championTypeIds, gemRefillsPerReset, inboxRefillsPerDay } from './arena.ts'
 
 /** Champions that the account owns, each by its own id. */
-const ownedChampionIds = list(integerIn(1, 2 ** 31 - 1), { max: 256, distinct: true })
+const ownedChampionIds = list(integerIn(1, INT32_MAX), { max: 256, distinct: true })
 
 /** A named group of owned champions. */
 export const liveArenaRole = record({

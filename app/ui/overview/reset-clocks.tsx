@@ -1,4 +1,4 @@
-import { HOUR_MS, nextMidnight } from '../../shared/time.ts'
+import { HOUR_MS, MINUTE_MS, nextMidnight } from '../../shared/time.ts'
 import { useTickingNow } from '../feeds/window-clock.ts'
 import { formatCountdown, twoDigits } from '../words/figures.ts'
 
@@ -7,7 +7,7 @@ const DEMON_LORD_ROLLOVER = 10 * HOUR_MS
 /** When the game’s day ends, and when the Demon Lord’s. */
 export function DailyResetClocks() {
   const now = useTickingNow()
-  const minutes = Math.ceil(untilTimeOfDay(DEMON_LORD_ROLLOVER, now) / 60_000)
+  const minutes = Math.ceil(untilTimeOfDay(DEMON_LORD_ROLLOVER, now) / MINUTE_MS)
   return (
     <p className="reset-clocks">
       <span title="Next 00:00 UTC reset">

@@ -1,4 +1,5 @@
 import { boolean, either, having, integer, list, string } from '../../shared/shape.ts'
+import { HOUR_MS } from '../../shared/time.ts'
 import { championName } from './champion-names.ts'
 import { maybe, type SummaryTeller, teller } from './summary-teller.ts'
 
@@ -78,7 +79,6 @@ function inboxRefill(source: string): SummaryTeller {
   })
 }
 
-const HOUR_MS = 3_600_000
 /** 1970 on the game's clock, which counts 100 ns from the year 1 */
 const EPOCH_MS = 62_135_596_800_000
 

@@ -1,7 +1,7 @@
 import type { ArenaInbox, DemonLordState, PlaytimeRewards, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
-import { DAY_MS, lastMidnight, nextMidnight } from '../../../shared/time.ts'
+import { DAY_MS, HOUR_MS, lastMidnight, MINUTE_MS, nextMidnight } from '../../../shared/time.ts'
 import { demoDoomTower } from './doom-tower.ts'
-import { HOUR_MS, stamp } from './times.ts'
+import { stamp } from './times.ts'
 
 const names = ['Aster', 'Rowan', 'Morrow', 'Ember', 'Vale']
 
@@ -100,7 +100,7 @@ function playtimeRewards(pid: number, now: number, startedAt: number): PlaytimeR
   return {
     Collected: collected,
     Total: 10,
-    AllUnlockAtUtc: stamp(Math.max(startedAt, lastMidnight(now)) + minutesLeft * 60_000),
+    AllUnlockAtUtc: stamp(Math.max(startedAt, lastMidnight(now)) + minutesLeft * MINUTE_MS),
     ResetAtUtc: stamp(nextMidnight(now)),
   }
 }

@@ -1,4 +1,4 @@
-import { holdsRepeat } from '../../../shared/shape.ts'
+import { holdsRepeat, INT32_MAX } from '../../../shared/shape.ts'
 import type {
   ArenaInbox,
   ArenaInboxItem,
@@ -12,7 +12,7 @@ import { instantAt, TICKS_AT_EPOCH } from '../../../shared/tick-counts.ts'
 import { DAY_MS, instantOf, isCalendarDay, utcKey } from '../../../shared/time.ts'
 import { checkDemonLordGrammar } from './demon-lord-rules.ts'
 import { checkDoomTowerGrammar } from './doom-tower-rules.ts'
-import { INT32_MAX, isBlank, within } from './terms.ts'
+import { isBlank, within } from './terms.ts'
 
 /** The account's key in the files of RSL Helper. */
 export const RSL_HELPER_ACCOUNT_KEY = /^um[0-9]{1,32}$/

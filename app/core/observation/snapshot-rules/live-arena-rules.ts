@@ -1,4 +1,15 @@
-import { boolean, integerIn, list, matching, nullable, oneOf, record, rule, type Shape } from '../../../shared/shape.ts'
+import {
+  boolean,
+  INT32_MAX,
+  integerIn,
+  list,
+  matching,
+  nullable,
+  oneOf,
+  record,
+  rule,
+  type Shape,
+} from '../../../shared/shape.ts'
 import type {
   LiveDraft,
   LiveFinishOverlay,
@@ -7,7 +18,7 @@ import type {
   ViewIdentity,
 } from '../../../shared/snapshot/snapshot.ts'
 import { utcStamp } from '../../../shared/time.ts'
-import { INT32_MAX, isBlank, keeps } from './terms.ts'
+import { isBlank, keeps } from './terms.ts'
 
 type Views = ViewIdentity[] | null
 

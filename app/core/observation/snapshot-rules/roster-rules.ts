@@ -1,5 +1,6 @@
+import { INT32_MAX } from '../../../shared/shape.ts'
 import type { RosterHeroObservation, SnapshotState } from '../../../shared/snapshot/snapshot.ts'
-import { INT32_MAX, isBlank, within } from './terms.ts'
+import { isBlank, within } from './terms.ts'
 
 export function checkRosterGrammar(state: SnapshotState): string | null {
   const { Roster: roster, RosterError, Account: account } = state

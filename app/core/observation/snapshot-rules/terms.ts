@@ -1,8 +1,6 @@
 import type { Shape } from '../../../shared/shape.ts'
 import { instantOf } from '../../../shared/time.ts'
 
-export const INT32_MAX = 2 ** 31 - 1
-
 /** False for a value that was not read, too. */
 export function within(value: number | null, min: number, max = Number.MAX_SAFE_INTEGER): boolean {
   return value !== null && value >= min && value <= max

@@ -14,12 +14,13 @@ import {
 } from '../../../shared/settings-copy.ts'
 import { anything, fits, record } from '../../../shared/shape.ts'
 import type { RosterReading } from '../../../shared/snapshot/roster.ts'
+import { MINUTE_MS } from '../../../shared/time.ts'
 import type { ClientBindings } from '../../observation/client-binding.ts'
 import { type CampaignTeams, ROSTER_MARKS, type RosterTicket } from '../campaign-teams.ts'
 import type { SettingsStores } from '../stores.ts'
 import { type Both, type CopySection, reviewCopy } from './copy-review.ts'
 
-const TTL_MS = 5 * 60_000
+const TTL_MS = 5 * MINUTE_MS
 const MAX_PREVIEWS = 64
 const STALE = 'COPY_STALE: Account or policy changed. Refresh the preview before applying.'
 

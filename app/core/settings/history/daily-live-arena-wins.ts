@@ -1,11 +1,11 @@
 import type { DailyWinsTotal } from '../../../shared/daily-counts.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import type { SnapshotEnvelope, SnapshotState } from '../../../shared/snapshot/snapshot.ts'
-import { instantOf, utcDay } from '../../../shared/time.ts'
+import { instantOf, MINUTE_MS, utcDay } from '../../../shared/time.ts'
 import type { LiveArenaStore } from '../live-arena-store.ts'
 
 /** Longer after its draft, a result belongs to another match. */
-const MATCH_LIMIT_MS = 25 * 60_000
+const MATCH_LIMIT_MS = 25 * MINUTE_MS
 
 const DRAFT = 'LiveArenaDraftDialogContext'
 const QUEUE = 'LiveArenaMatchMakingDialogContext'

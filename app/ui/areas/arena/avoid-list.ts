@@ -1,4 +1,5 @@
 import { championFamilyBase } from '../../../shared/champions.ts'
+import { INT32_MAX } from '../../../shared/shape.ts'
 import { wholeNumber } from '../../pieces/number.ts'
 
 /** How many families of champions an arena can stay away from */
@@ -20,5 +21,5 @@ export function avoidRefusal(text: string, avoided: number[]): string | null {
 /** Why a text is no champion’s type id; null when it is one. */
 export function typeIdRefusal(text: string): string | null {
   if (!/^\d+$/.test(text)) return 'Enter a positive champion type ID.'
-  return wholeNumber(text, { min: 1, max: 2 ** 31 - 1 }) === null ? 'Champion type ID is out of range.' : null
+  return wholeNumber(text, { min: 1, max: INT32_MAX }) === null ? 'Champion type ID is out of range.' : null
 }

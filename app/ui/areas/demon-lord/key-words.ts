@@ -3,7 +3,7 @@ import type { ObservedClientView } from '../../../shared/observation.ts'
 import { resource } from '../../../shared/resources.ts'
 import { accountOf, okSnapshot, resourceAmount } from '../../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../../shared/snapshot/snapshot.ts'
-import { instantOf } from '../../../shared/time.ts'
+import { instantOf, MINUTE_MS } from '../../../shared/time.ts'
 import { STALE_SAMPLE_MS, sampleAgeMs } from '../../words/client-status.ts'
 import { formatCountdown, twoDigits } from '../../words/figures.ts'
 
@@ -23,7 +23,7 @@ export function demonLordNextKeyCountdown(snapshot: SnapshotEnvelope | null, now
 export function demonLordResetCountdown(snapshot: SnapshotEnvelope | null, now: number): string | null {
   const period = demonLordPeriod(snapshot, now)
   if (!period) return null
-  const minutes = Math.ceil((period.refresh - now) / 60_000)
+  const minutes = Math.ceil((period.refresh - now) / MINUTE_MS)
   return `${Math.floor(minutes / 60)}h ${twoDigits(minutes % 60)}m`
 }
 

@@ -1,3 +1,4 @@
+import { INT32_MAX } from '../../../shared/shape.ts'
 import { Field } from '../../pieces/field.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { Columns, Section } from '../../pieces/section.tsx'
@@ -38,7 +39,7 @@ export function PotionMixing({ form: { potionMix }, disabled, edit }: DungeonFor
             <NumberField
               required
               min={0}
-              max={2 ** 31 - 1}
+              max={INT32_MAX}
               disabled={disabled}
               value={ingredientReserve}
               onChange={ingredientReserve => edit({ potionMix: { ...mix, ingredientReserve } })}

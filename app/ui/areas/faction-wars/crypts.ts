@@ -1,5 +1,6 @@
 import { HARD, NORMAL } from '../../../shared/settings/difficulty.ts'
 import { AUTOMATIC, type CryptRule } from '../../../shared/settings/faction-wars.ts'
+import { INT32_MAX } from '../../../shared/shape.ts'
 import type { Option } from '../../pieces/select.tsx'
 import { FACTION_CRYPTS } from '../../words/factions.ts'
 
@@ -18,7 +19,7 @@ export const CRYPT_CHOICES: (Option<string> | { label: string; options: Option<s
 ]
 
 /** Crypts are played until their keys are spent. */
-const NO_KEY_LIMIT = 2 ** 31 - 1
+const NO_KEY_LIMIT = INT32_MAX
 
 /** The rules with another choice for one crypt, in the order of the crypts */
 export function withCryptChoice(rules: readonly CryptRule[], cryptId: number, choice: string): CryptRule[] {

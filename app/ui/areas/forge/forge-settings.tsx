@@ -1,7 +1,7 @@
 import './forge.css'
 import type { FormEvent } from 'react'
 import { type ForgePolicy, forgePolicy } from '../../../shared/settings/forge.ts'
-import { fits } from '../../../shared/shape.ts'
+import { fits, INT32_MAX } from '../../../shared/shape.ts'
 import { accountOf } from '../../../shared/snapshot/reading.ts'
 import { validatedSource } from '../../feeds/account-identity.ts'
 import { useForgePolicy } from '../../feeds/area-policies.ts'
@@ -58,8 +58,8 @@ const CHARMS: { value: ForgePolicy['charmId']; label: string }[] = [
 const LIMITS = [
   { member: 'dailyAttempts', label: 'Daily attempts', max: 10 },
   { member: 'silverReserve', label: 'Silver reserve', max: Number.MAX_SAFE_INTEGER, step: 1000 },
-  { member: 'materialReserve', label: 'Reserve for each material', max: 2 ** 31 - 1 },
-  { member: 'charmReserve', label: 'Charm reserve', max: 2 ** 31 - 1 },
+  { member: 'materialReserve', label: 'Reserve for each material', max: INT32_MAX },
+  { member: 'charmReserve', label: 'Charm reserve', max: INT32_MAX },
 ] as const
 
 /** What the Forge may craft for Advanced quests, and what it must leave. */
