@@ -149,7 +149,7 @@ test('after the end of the core a run is uncertain, and is never sent again', as
   const row = next.list().find(one => one.id === id)
   assert.deepEqual([row?.status, row?.stoppedByOperator], ['uncertain', true])
   assert.match(row?.output ?? '', /\nDesktop stopped during this command\. /)
-  assert.deepEqual(next.sessionRuns(), [])
+  assert.deepEqual(next.sessionRunsOf(70_001), [])
   next.setAccountRunning(identity(), true)
   assert.throws(() => next.start(request('gem-mine')), { message: /^ACTION_RESTART_READ_PENDING: / })
   assert.equal(game.requests().length, before)

@@ -9,7 +9,7 @@ import { type After, after as realAfter } from '../engine/after.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { ownTurn } from '../engine/own-turn.ts'
 import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
-import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
+import { isAuthorized } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { ActionJournal } from '../runs/action-journal.ts'
 import type { SettingsStores } from '../settings/stores.ts'
@@ -171,20 +171,12 @@ export class ActionManager {
     const { pid, sessionId, result } = client
     const snapshot = okSnapshot(result)
     const accountId = snapshot?.state.Account?.AccountId
-    if (!snapshot || !accountId || !isValidated(snapshot.state) || !this.#admits({ pid, sessionId, accountId })) return
+    if (!snapshot || !accountId || !isValidated(snapshot.state)) return
+    if (!isAuthorized({ pid, sessionId, accountId }, { clients: this.store.clients, now: this.now() })) return
     const holds = this.holds.rows(accountId, snapshot)
     this.activation.prepare(client, accountId)
     this.reads.complete(client, accountId, snapshot, holds)
     if (this.queue.count(accountId) > 0) this.queue.drain(accountId, pid)
-  }
-
-  #admits(identity: AccountIdentity): boolean {
-    try {
-      authorizeDailyPolicyRequest(identity, { clients: this.store.clients, now: this.now() })
-      return true
-    } catch {
-      return false
-    }
   }
 
   /** Whether a command of the client or of the account runs, or a process of one is still to end. */
@@ -320,10 +312,6 @@ export class ActionManager {
 
   list(): ActionRun[] {
     return this.journal.list()
-  }
-
-  sessionRuns(): readonly ActionRun[] {
-    return this.journal.sessionRuns()
   }
 
   /** Those of one account, of the last day and since it was started. */

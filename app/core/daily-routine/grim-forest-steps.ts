@@ -1,8 +1,8 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { readOnce } from '../../shared/read-once.ts'
 import { activeViews, isValidated } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { ACTION_FRESH_MS, instantOf } from '../../shared/time.ts'
-import { readOnce } from '../runs/read-once.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 
 /** The engine takes one step of the forest in each run, and prints how it ended. */

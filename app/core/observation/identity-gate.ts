@@ -75,6 +75,16 @@ export function authorizeDailyPolicyRequest(
   return identity
 }
 
+/** The same as an answer, for those to whom the reason does not matter. */
+export function isAuthorized(identity: AccountIdentity, options: GateOptions): boolean {
+  try {
+    authorizeDailyPolicyRequest(identity, options)
+    return true
+  } catch {
+    return false
+  }
+}
+
 function refuse(code: string, sentence: string): never {
   throw new Error(`DAILY_POLICY_${code}: ${sentence}`)
 }

@@ -1,7 +1,7 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { findLine, readOnce } from '../../shared/read-once.ts'
 import { instantOf } from '../../shared/time.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
-import { findLine, readOnce } from '../runs/read-once.ts'
 
 /** What a run of the Grim Forest worked on, by its own last word. */
 export interface GrimForestTarget {

@@ -1,9 +1,9 @@
 import type { ActionRun, SummaryEvent } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { ACCOUNT_STOP_OUTPUT_SUFFIX, BOT_STOP_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
+import { findLine, readOnce } from '../../shared/read-once.ts'
 import { isRecord } from '../../shared/shape.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
-import { findLine, readOnce } from '../runs/read-once.ts'
 import { reconcileArtifactUpgrade } from './artifact-upgrades.ts'
 import type { DispatchOutcome } from './evidence-context.ts'
 

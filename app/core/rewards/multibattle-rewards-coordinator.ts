@@ -1,5 +1,6 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { POPUP_CLEANUP_OVERLAYS, RECOVERY_OVERLAYS } from '../../shared/navigation-views.ts'
+import { findLine, readOnce } from '../../shared/read-once.ts'
 import { resource } from '../../shared/resources.ts'
 import { resourceAmount } from '../../shared/snapshot/reading.ts'
 import { instantOf, isFreshTime } from '../../shared/time.ts'
@@ -11,7 +12,6 @@ import {
   pendingBackgroundHandoff,
   pickupReport,
 } from '../runs/background-runs.ts'
-import { findLine, readOnce } from '../runs/read-once.ts'
 import {
   attemptTime,
   type Client,

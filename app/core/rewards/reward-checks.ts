@@ -3,10 +3,10 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { POPUP_CLEANUP_OVERLAYS } from '../../shared/navigation-views.ts'
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
+import { readOnce } from '../../shared/read-once.ts'
 import { activeViews, isValidated, okSnapshot, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { ACTION_FRESH_MS, CLOCK_TOLERANCE_MS, instantOf, isFreshTime, lastMidnight } from '../../shared/time.ts'
-import { readOnce } from '../runs/read-once.ts'
 
 export type Client = Pick<ObservedClientView, 'pid' | 'phase' | 'sessionId' | 'result'>
 export type Runs = readonly Readonly<ActionRun>[]

@@ -60,7 +60,7 @@ async function play(journal: ActionJournal, clock: { now: number }): Promise<num
     }
     await journal.store(Object.assign(row, { status: 'succeeded', finishedAt: row.startedAt }))
     await next()
-    journal.sessionRuns()
+    journal.sessionRunsOf(row.accountId)
     const news = journal.snapshot(version)
     encode(news)
     version = news.version

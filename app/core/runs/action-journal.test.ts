@@ -44,7 +44,7 @@ test('a row is on the disk when its command may be sent, and a core that was kil
   assert.equal(settled?.status, 'uncertain')
   assert.equal(settled?.stoppedByOperator, true)
   assert.match(settled?.output ?? '', /^\nDesktop stopped during this command\./)
-  assert.deepEqual(journal.sessionRuns(), [])
+  assert.deepEqual(journal.sessionRunsOf(42), [])
 })
 
 test('rows of an earlier release are taken over once, and none is there twice', t => {
@@ -199,11 +199,12 @@ test('a session leaves out rows from before it, but never what still runs', asyn
   const [done, running, other] = [testRun({ status: 'succeeded' }), testRun(), testRun({ accountId: 7 })]
   await Promise.all([done, running, other].map(run => journal.append(run)))
   journal.beginSession(42)
-  assert.deepEqual(journal.sessionRuns(), [running, other])
+  const runs = journal.sessionRunsOf(42)
+  assert.deepEqual(runs, [running])
+  assert.equal(journal.sessionRunsOf(42), runs)
+  assert.deepEqual(journal.sessionRunsOf(7), [other])
   journal.record(Object.assign(running, { status: 'uncertain' }))
-  const runs = journal.sessionRuns()
-  assert.deepEqual(runs, [other])
-  assert.equal(journal.sessionRuns(), runs)
+  assert.deepEqual(journal.sessionRunsOf(42), [])
 })
 
 test('long journals are spread over several files, of which a change writes one', async t => {

@@ -53,7 +53,6 @@ export class ActionJournal {
   readonly #rowsOf: Map<number, ActionRun[]>
   readonly #runsOf = new Map<number, readonly Readonly<ActionRun>[]>()
   readonly #sessionRunsOf = new Map<number, readonly Readonly<ActionRun>[]>()
-  #sessionRuns: readonly ActionRun[] | null = null
 
   constructor(options: ActionJournalOptions) {
     const { file, dir, clock = Date.now } = options
@@ -158,7 +157,10 @@ export class ActionJournal {
     return runs
   }
 
-  /** Those of them that count for the daily routine and for holds; also the same list until something changes. */
+  /**
+   * Those of them that count for the daily routine and for holds: none from before the last start of the account. Also
+   * the same list until something changes.
+   */
   sessionRunsOf(accountId: number): readonly Readonly<ActionRun>[] {
     const known = this.#sessionRunsOf.get(accountId)
     if (known) return known
@@ -172,12 +174,6 @@ export class ActionJournal {
     return this.#running(pid, accountId).map(run => this.#copyOf(run))
   }
 
-  /** The rows that count for the daily routine and for holds: none from before the last start of their account. */
-  sessionRuns(): readonly Readonly<ActionRun>[] {
-    this.#sessionRuns ??= Object.freeze(this.runs.filter(run => this.isOfSession(run)).map(run => this.#copyOf(run)))
-    return this.#sessionRuns
-  }
-
   isOfSession(run: ActionRun): boolean {
     return isRunning(run) || !this.#earlier.has(run.id)
   }
@@ -185,7 +181,6 @@ export class ActionJournal {
   /** A new session begins, for one account or for all: what there is now belongs to an earlier one. */
   beginSession(accountId: number | null = null): void {
     for (const run of this.runs) if (accountId === null || run.accountId === accountId) this.#earlier.add(run.id)
-    this.#sessionRuns = null
     this.#sessionRunsOf.clear()
   }
 
@@ -258,7 +253,6 @@ export class ActionJournal {
   }
 
   #raiseVersion(): number {
-    this.#sessionRuns = null
     this.version++
     return this.version
   }

@@ -1,10 +1,10 @@
 import type { ActionRun, BackgroundFrame, BackgroundResolutionFrame } from '../../shared/action-runs.ts'
 import { type ActionName, BACKGROUND_STARTS, GENERIC_RESOLVER_ACTIONS } from '../../shared/actions.ts'
+import { findLine, readOnce } from '../../shared/read-once.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { isValidated } from '../../shared/snapshot/reading.ts'
 import type { DoomTowerBackground, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
-import { findLine, readOnce } from './read-once.ts'
 
 type Runs = readonly Readonly<ActionRun>[]
 

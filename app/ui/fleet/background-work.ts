@@ -1,8 +1,8 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
+import { readOnce } from '../../shared/read-once.ts'
 import type { DoomTowerBackground } from '../../shared/snapshot/snapshot.ts'
 import { counted } from '../words/phrases.ts'
-import { readOnce } from '../words/read-once.ts'
 
 /** Battles that go on in the background of the game */
 export interface BackgroundWork {

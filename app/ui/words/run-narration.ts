@@ -1,11 +1,11 @@
 import type { ActionOutcome, ActionRun, ActionSuccess, MarketPurchase } from '../../shared/action-runs.ts'
 import type { ActionResults } from '../../shared/actions.ts'
 import { lineForm } from '../../shared/line-form.ts'
+import { readOnce } from '../../shared/read-once.ts'
 import { formatCount } from './figures.ts'
 import { describeGrimForestLine, GRIM_FOREST_STATUS, type GrimForestStatus } from './grim-forest-words.ts'
 import { ARENA_PICK, BASTION_RETURN, narrateLine } from './line-narrators.ts'
 import { counted, stripCodePrefix } from './phrases.ts'
-import { readOnce } from './read-once.ts'
 import {
   describeArtifactUpgradeResult,
   describeCampaignResult,

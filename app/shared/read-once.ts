@@ -1,8 +1,11 @@
-import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionRun } from './action-runs.ts'
 
 type Printed = Readonly<Pick<ActionRun, 'output'>>
 
-/** Finds out once what a run printed: the texts are long, and several parts ask for them with every sample. */
+/**
+ * Finds out once what a run printed: the texts are long, and several parts ask for them with every sample. For as long
+ * as the run prints nothing more, the answer stays the same object.
+ */
 export function readOnce<T>(read: (output: string) => T): (run: Printed) => T {
   const found = new WeakMap<Printed, { output: string; answer: T }>()
   return run => {
