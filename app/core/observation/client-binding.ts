@@ -1,4 +1,5 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
 import { authorizeDailyPolicyRequest } from './identity-gate.ts'
 import type { ObservedClient } from './observation.ts'
 
@@ -52,7 +53,7 @@ export class ClientBindings {
   find(accountId: number): (ClientBinding & { port: number }) | null {
     for (const client of this.#clients.values()) {
       const { pid, sessionId, port } = client
-      if (!port || accountIdOf(client) !== accountId) continue
+      if (!port || accountOf(client.result)?.AccountId !== accountId) continue
       try {
         return { ...this.admit({ pid, sessionId, accountId }), port }
       } catch {
@@ -71,18 +72,14 @@ export class ClientBindings {
   /** Whether the client is still the same and shows the same account, however long ago it was read. */
   isCurrent({ identity, ...bound }: ClientBinding, marks = everyMark): boolean {
     const client = this.#clients.get(identity.pid)
-    if (client?.sessionId !== identity.sessionId || accountIdOf(client) !== identity.accountId) return false
+    if (client?.sessionId !== identity.sessionId || accountOf(client.result)?.AccountId !== identity.accountId)
+      return false
     const now = marksOf(client)
     return marks.every(mark => now[mark] === bound[mark])
   }
 }
 
 function marksOf(client: ObservedClient): ClientMarks {
-  const state = client.result?.ok ? client.result.snapshot.state : null
-  const { StartedUtc: startedUtc = null, GameAssemblySha256: digest = null } = state ?? {}
+  const { StartedUtc: startedUtc = null, GameAssemblySha256: digest = null } = okSnapshot(client.result)?.state ?? {}
   return { client, port: client.port, startedUtc, digest }
-}
-
-function accountIdOf({ result }: ObservedClient): number | null {
-  return result?.ok ? (result.snapshot.state.Account?.AccountId ?? null) : null
 }

@@ -1,3 +1,4 @@
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { Sender, Shell } from '../../shell/platform.ts'
 import { engineCommand } from '../engine/command.ts'
 import type { ClientBinding, ClientBindings } from './client-binding.ts'
@@ -62,8 +63,7 @@ export class ClientTermination {
     const { client, port, startedUtc } = binding
     const tab = this.#services.tabs.get(client.pid)
     if (tab?.phase !== 'attached' || !port || tab.port !== port || !startedUtc) return null
-    const account = client.result?.ok ? client.result.snapshot.state.Account : null
-    return { tab, binding, startedUtc, name: account?.DisplayName ?? null }
+    return { tab, binding, startedUtc, name: accountOf(client.result)?.DisplayName ?? null }
   }
 
   async #confirm({ window }: Sender, { name, binding }: Target): Promise<boolean> {

@@ -1,11 +1,11 @@
 import { QUEST_METADATA_ACTIONS } from '../../shared/actions.ts'
-import { ACCESSORY_QUEST_PROTOTYPE, accessoryObjective } from '../../shared/quests/advanced-quests.ts'
 import { resource } from '../../shared/resources.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { resourceAmount } from '../../shared/snapshot/reading.ts'
 import type { QuestRow } from '../../shared/snapshot/snapshot.ts'
 import { arenaUtc, parseUtcIso } from '../../shared/time.ts'
+import { questProgress } from '../runs/operation-baselines.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import {
   confirmed,
@@ -79,20 +79,12 @@ function questEvidence({ operation, expected, snapshot: { state } }: EffectFacts
     if (!period) return missing('QUEST_PERIOD_UNREAD', { questId })
     if (period !== expectedPeriod) return contradictory('QUEST_PERIOD_CHANGED', { questId, period, expectedPeriod })
   }
-  const { points, isComplete } = progressOf(row, prototypeId)
+  const { points, isComplete } = questProgress(row)
   if (points === null) return missing('QUEST_POINTS_UNREAD', { questId })
   const facts = { questId, points, targetPoints }
   if (points >= targetPoints || (isComplete && complete !== false)) return confirmed('QUEST_POINTS_CONFIRMED', facts)
   if (points === before && !isComplete) return unchanged('QUEST_POINTS_UNCHANGED', facts)
   return contradictory('QUEST_POINTS_CONTRADICTORY', facts)
-}
-
-/** Without a reader, `points` is null. */
-function progressOf(row: QuestRow, prototypeId: number | undefined): { points: number | null; isComplete: boolean } {
-  const countsAttempts = prototypeId === ACCESSORY_QUEST_PROTOTYPE
-  const objective = countsAttempts ? accessoryObjective(row) : row.Objectives[0]
-  const points = (countsAttempts ? objective?.CountCollected : objective?.CurrentPoints) ?? null
-  return { points, isComplete: row.StateId === 30 || row.PrizeGiven || objective?.CompletionStateId === 9 }
 }
 
 function tokenEvidence(facts: EffectFacts): EffectReading {

@@ -1,6 +1,7 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { ACCESSORY_QUEST_PROTOTYPE, accessoryObjective } from '../../shared/quests/advanced-quests.ts'
+import { isMarkedComplete } from '../../shared/quests/quest-completion.ts'
 import { resource } from '../../shared/resources.ts'
 import { resourceAmount, showsView } from '../../shared/snapshot/reading.ts'
 import type { QuestRow, SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
@@ -75,10 +76,10 @@ function questBaselines({ request, state }: BaselineFacts): Baselines {
   const quest = state.Quests?.Quests.find(
     ({ PrototypeId, QuestId }) => prototypes.includes(PrototypeId) && (wanted === undefined || QuestId === wanted),
   )
-  const progress = quest && progressOf(quest)
-  if (!progress) return refuse('the quest target or points baseline is unreadable.')
+  const { points = null, required = null, isComplete } = quest ? questProgress(quest) : {}
+  if (!quest || points === null || required === null)
+    return refuse('the quest target or points baseline is unreadable.')
   const { QuestId: questId, PrototypeId: prototypeId } = quest
-  const { points, required, isComplete } = progress
   const next = action === 'artifact-upgrade' ? required : Math.min(required, points + 1)
   return {
     target: { key: `quest:${questId}`, questId },
@@ -88,16 +89,20 @@ function questBaselines({ request, state }: BaselineFacts): Baselines {
   }
 }
 
-function progressOf(quest: QuestRow): { points: number; required: number; isComplete: boolean } | null {
+interface QuestProgress {
+  points: number | null
+  required: number | null
+  isComplete: boolean
+}
+
+/** How far a quest is, counted in the same way before an operation and after it. */
+export function questProgress(quest: QuestRow): QuestProgress {
   const countsAttempts = quest.PrototypeId === ACCESSORY_QUEST_PROTOTYPE
   const objective = countsAttempts ? accessoryObjective(quest) : quest.Objectives[0]
-  const points = countsAttempts ? objective?.CountCollected : objective?.CurrentPoints
-  const required = countsAttempts ? objective?.CountRequired : objective?.NeedCollectPoints
-  if (points == null || required == null) return null
   return {
-    points,
-    required,
-    isComplete: quest.StateId === 30 || quest.PrizeGiven || objective?.CompletionStateId === 9,
+    points: (countsAttempts ? objective?.CountCollected : objective?.CurrentPoints) ?? null,
+    required: (countsAttempts ? objective?.CountRequired : objective?.NeedCollectPoints) ?? null,
+    isComplete: isMarkedComplete(quest) || objective?.CompletionStateId === 9,
   }
 }
 

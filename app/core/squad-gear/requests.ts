@@ -1,4 +1,5 @@
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import {
   SQUAD_GEAR_PROVIDERS,
@@ -11,7 +12,6 @@ import type { AppWindow, Sender, Shell } from '../../shell/platform.ts'
 import type { ClientBindings } from '../observation/client-binding.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { findSquad } from './battle-squads.ts'
-import { observedAccount } from './observed-account.ts'
 import { squadGearFileNames } from './source-files.ts'
 import { type SquadGearAreas, validateArea, validateSelection } from './squad-gear-areas.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
@@ -34,7 +34,8 @@ const catalogFiles = { name: 'Gear squad catalog', extensions: ['json'] }
 /** The window's requests about gear squads and the areas that use them. */
 export function squadGearRequests(services: SquadGearRequestServices) {
   const { clients, bindings, catalog, areas, workflow, chooseFile, demo } = services
-  const accountOf = ({ pid }: AccountIdentity) => observedAccount(clients, pid) as SnapshotAccount
+  /** An admitted request names the account that its client shows. */
+  const shownBy = ({ pid }: AccountIdentity) => accountOf(clients.get(pid)?.result ?? null) as SnapshotAccount
 
   function chooseSquadGearFile(
     owner: AppWindow,
@@ -52,7 +53,7 @@ export function squadGearRequests(services: SquadGearRequestServices) {
 
     async getSquadGearImports(identity: AccountIdentity, refresh: boolean): Promise<SquadGearImports> {
       if (typeof refresh !== 'boolean') throw new Error('Invalid squad gear import request.')
-      const { AccountId: accountId, RslHelperAccountKey: helperAccountKey } = accountOf(identity)
+      const { AccountId: accountId, RslHelperAccountKey: helperAccountKey } = shownBy(identity)
       const { catalog: squads, issues } = await catalog.syncImports({ accountId, helperAccountKey }, refresh)
       return { catalog: squads, issues, expectedFiles: squadGearFileNames(helperAccountKey) }
     },
@@ -65,7 +66,7 @@ export function squadGearRequests(services: SquadGearRequestServices) {
     ): Promise<SquadGearCatalog | null> {
       if (!SQUAD_GEAR_PROVIDERS.includes(source) || typeof choosesFile !== 'boolean')
         throw new Error('Invalid squad gear import request.')
-      const account = accountOf(identity)
+      const account = shownBy(identity)
       const target = { accountId: account.AccountId, helperAccountKey: account.RslHelperAccountKey }
       if (!choosesFile) return catalog.sync(target, source, null)
       if (demo) throw new Error('File selection is available in the live workspace.')

@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Departure } from '../../../simulator/scenario.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import type { OpenFileDialog, Sender } from '../../shell/platform.ts'
 import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
@@ -14,7 +15,6 @@ import { CampaignTeamStore } from '../settings/campaign-team-store.ts'
 import { CampaignTeams } from '../settings/campaign-teams.ts'
 import { LiveArenaStore } from '../settings/live-arena-store.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
-import { observedAccount } from './observed-account.ts'
 import { openSquadGear } from './squad-gear.ts'
 import { openHelperDatabase, putJson, xtenderSquad } from './test-presets.ts'
 
@@ -181,7 +181,7 @@ test('a file that the operator chooses is imported for the account; no choice ch
 
 test("every account's squads are imported once in each launch, and what is missing is told", async () => {
   const tools = join(root, 'tools')
-  const shown = observedAccount(store.clients, 7001) as SnapshotAccount
+  const shown = accountOf(client().result) as SnapshotAccount
   const helperKey = { ...shown, RslHelperAccountKey: 'um77' }
   openHelperDatabase(tools, 'um78').close()
   putJson(join(tools, 'RSL-Xtender/squads.json'), { [accountId]: { version: 1, squads: [xtenderSquad('a', [1])] } })

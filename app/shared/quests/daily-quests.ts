@@ -1,6 +1,6 @@
 import type { QuestRow } from '../snapshot/quests.ts'
 import { DAY_IDENTITY_MAX_MS, instantOf } from '../time.ts'
-import { reachedCount } from './quest-completion.ts'
+import { isMarkedComplete, reachedCount } from './quest-completion.ts'
 
 interface DailyQuestHandler {
   name: string
@@ -34,7 +34,7 @@ export function isDailyQuest({ CategoryId, PeriodicQuestGroupId }: QuestRow): bo
 }
 
 export function isDailyQuestComplete(quest: QuestRow): boolean {
-  if (quest.StateId === 30 || quest.PrizeGiven) return true
+  if (isMarkedComplete(quest)) return true
   const [objective] = quest.Objectives
   if (!objective || shapeCause(quest)) return false
   return objective.CompletionStateId === 9 || reachedCount(objective.CurrentPoints, objective.NeedCollectPoints)

@@ -2,8 +2,13 @@ import type { QuestObjective, QuestRow } from '../snapshot/quests.ts'
 
 /** The game can report an objective as reached before it moves the quest itself on. */
 export function isQuestComplete(quest: QuestRow): boolean {
-  if (quest.StateId === 30 || quest.PrizeGiven) return true
+  if (isMarkedComplete(quest)) return true
   return quest.Objectives.length > 0 && quest.Objectives.every(isObjectiveComplete)
+}
+
+/** Whether the game counts the quest itself as complete. */
+export function isMarkedComplete({ StateId, PrizeGiven }: QuestRow): boolean {
+  return StateId === 30 || PrizeGiven
 }
 
 function isObjectiveComplete(objective: QuestObjective): boolean {

@@ -24,7 +24,7 @@ export class AccountPolls<Status> {
   readonly #read: (identity: AccountIdentity) => Promise<Status>
   readonly #every: number | undefined
 
-  /** `every` is the pause after each answer, a second unless given. */
+  /** `every` is the time from one read to the next, a second unless given. */
   constructor(read: (identity: AccountIdentity) => Promise<Status>, every?: number) {
     this.#read = read
     this.#every = every

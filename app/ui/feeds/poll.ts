@@ -3,14 +3,13 @@ import { onBeat } from './beat.ts'
 import { isNotAvailable } from './window-api.ts'
 import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 
-/** How long a poll waits after an answer, unless it says otherwise. */
+/** From one read of a poll to the next, unless it says otherwise. */
 export const POLL_RETRY_MS = 1000
 
 interface PollOptions<Reply> {
   read: () => Promise<Reply>
   adopt: (reply: Reply) => void
   fail: (message: string) => void
-  /** From one read to the next */
   every?: number
 }
 

@@ -1,6 +1,6 @@
 import type { ObservedClientView } from '../../shared/observation.ts'
 import { todaysAdvancedQuests } from '../../shared/quests/advanced-quests.ts'
-import { isQuestComplete } from '../../shared/quests/quest-completion.ts'
+import { isMarkedComplete, isQuestComplete } from '../../shared/quests/quest-completion.ts'
 import type { QuestRow } from '../../shared/snapshot/quests.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import { instantOf, utcDay } from '../../shared/time.ts'
@@ -35,7 +35,7 @@ export function questProgress(label: QuestProgress['label'], client: ObservedCli
         ? 'Waiting for the current Advanced quest roster.'
         : 'No observed Daily objectives; total unavailable.',
     )
-  const isDone = isAdvanced ? isQuestComplete : ({ StateId, PrizeGiven }: QuestRow) => StateId === 30 || PrizeGiven
+  const isDone = isAdvanced ? isQuestComplete : isMarkedComplete
   return {
     label,
     completed: quests.filter(isDone).length,
