@@ -1,6 +1,6 @@
 import { messageOf } from '../../shared/message-of.ts'
 import type { LegResult } from '../../shared/observation.ts'
-import { isValidated } from '../../shared/snapshot/reading.ts'
+import { isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import type { ActionManager } from '../actions/actions.ts'
 import type { ClientAutoStart } from '../actions/client-auto-start.ts'
@@ -119,8 +119,8 @@ export function createSampleRoad(
     /** The same process seen again under a new tab counts as a new session. */
     leave(pid, last) {
       autoStart.forget(pid)
-      const state = last?.ok ? last.snapshot.state : null
-      if (state?.Account && state.StartedUtc) liveArenaSessions.forget(state.Account.AccountId, state.StartedUtc)
+      const { Account, StartedUtc } = okSnapshot(last)?.state ?? {}
+      if (Account && StartedUtc) liveArenaSessions.forget(Account.AccountId, StartedUtc)
       actions.retireClient(pid)
       actions.stopHost(pid)
     },
@@ -128,6 +128,7 @@ export function createSampleRoad(
 }
 
 function sampleOf(client: ObservedClient, result: LegResult): Sample | null {
-  const account = result.ok ? result.snapshot.state.Account : null
-  return result.ok && account ? { client, snapshot: result.snapshot, account } : null
+  const snapshot = okSnapshot(result)
+  const account = snapshot?.state.Account
+  return snapshot && account ? { client, snapshot, account } : null
 }
