@@ -1,3 +1,4 @@
+import { isEligible } from '../../app/shared/snapshot/roster.ts'
 import type { RosterHeroObservation } from '../../app/shared/snapshot/snapshot.ts'
 import type { Chance } from './chance.ts'
 
@@ -48,7 +49,5 @@ export function createChampion(chance: Chance, newestId: number): RosterHeroObse
 
 /** The champions that can fight, strongest first. */
 export function fighters(champions: readonly RosterHeroObservation[]): RosterHeroObservation[] {
-  return champions
-    .filter(champion => !champion.InStorage && !champion.InBathhouse)
-    .sort((a, b) => b.Grade - a.Grade || b.Level - a.Level || a.Id - b.Id)
+  return champions.filter(isEligible).sort((a, b) => b.Grade - a.Grade || b.Level - a.Level || a.Id - b.Id)
 }

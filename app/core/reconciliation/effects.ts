@@ -5,7 +5,7 @@ import { isRecord } from '../../shared/shape.ts'
 import { resourceAmount } from '../../shared/snapshot/reading.ts'
 import type { QuestRow } from '../../shared/snapshot/snapshot.ts'
 import { arenaUtc, parseUtcIso } from '../../shared/time.ts'
-import { questProgress } from '../runs/operation-baselines.ts'
+import { questPoints } from '../runs/operation-baselines.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import {
   confirmed,
@@ -79,7 +79,7 @@ function questEvidence({ operation, expected, snapshot: { state } }: EffectFacts
     if (!period) return missing('QUEST_PERIOD_UNREAD', { questId })
     if (period !== expectedPeriod) return contradictory('QUEST_PERIOD_CHANGED', { questId, period, expectedPeriod })
   }
-  const { points, isComplete } = questProgress(row)
+  const { points, isComplete } = questPoints(row)
   if (points === null) return missing('QUEST_POINTS_UNREAD', { questId })
   const facts = { questId, points, targetPoints }
   if (points >= targetPoints || (isComplete && complete !== false)) return confirmed('QUEST_POINTS_CONFIRMED', facts)

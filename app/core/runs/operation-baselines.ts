@@ -76,7 +76,7 @@ function questBaselines({ request, state }: BaselineFacts): Baselines {
   const quest = state.Quests?.Quests.find(
     ({ PrototypeId, QuestId }) => prototypes.includes(PrototypeId) && (wanted === undefined || QuestId === wanted),
   )
-  const { points = null, required = null, isComplete } = quest ? questProgress(quest) : {}
+  const { points = null, required = null, isComplete } = quest ? questPoints(quest) : {}
   if (!quest || points === null || required === null)
     return refuse('the quest target or points baseline is unreadable.')
   const { QuestId: questId, PrototypeId: prototypeId } = quest
@@ -89,14 +89,14 @@ function questBaselines({ request, state }: BaselineFacts): Baselines {
   }
 }
 
-interface QuestProgress {
+interface QuestPoints {
   points: number | null
   required: number | null
   isComplete: boolean
 }
 
 /** How far a quest is, counted in the same way before an operation and after it. */
-export function questProgress(quest: QuestRow): QuestProgress {
+export function questPoints(quest: QuestRow): QuestPoints {
   const countsAttempts = quest.PrototypeId === ACCESSORY_QUEST_PROTOTYPE
   const objective = countsAttempts ? accessoryObjective(quest) : quest.Objectives[0]
   return {

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { LegResult } from '../../shared/observation.ts'
 import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
 import { fits } from '../../shared/shape.ts'
-import type { RosterHeroObservation, RosterReading } from '../../shared/snapshot/roster.ts'
+import { isEligible, type RosterHeroObservation, type RosterReading } from '../../shared/snapshot/roster.ts'
 import { DAILY_POLICY_FRESH_MS, isFreshTime } from '../../shared/time.ts'
 import type { ClientBinding, ClientBindings, Mark } from '../observation/client-binding.ts'
 import type { CampaignTeamStore } from './campaign-team-store.ts'
@@ -94,11 +94,6 @@ export function selectedHeroes({ Heroes }: RosterReading, slots: unknown): Roste
     if (!isEligible(hero)) throw unavailable(`${slot} ineligible (vault or training).`)
     return hero
   })
-}
-
-/** Champions in the vault or in training cannot fight. */
-export function isEligible({ InStorage, InBathhouse }: RosterHeroObservation): boolean {
-  return !InStorage && !InBathhouse
 }
 
 function unavailable(sentence: string): Error {

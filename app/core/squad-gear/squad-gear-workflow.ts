@@ -1,6 +1,6 @@
 import { messageOf } from '../../shared/message-of.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
-import type { RosterReading } from '../../shared/snapshot/roster.ts'
+import { isEligible, type RosterReading } from '../../shared/snapshot/roster.ts'
 import type {
   HeroTypes,
   SquadGearAreaView,
@@ -10,7 +10,6 @@ import type {
   SquadGearValidationResult,
 } from '../../shared/squad-gear.ts'
 import type { ClientBinding, ClientBindings } from '../observation/client-binding.ts'
-import { isEligible } from '../settings/campaign-teams.ts'
 import { findSquad } from './battle-squads.ts'
 import { captureHeroIds, gearValidationScope, requiresFullGear } from './gear-scope.ts'
 import type { SquadGearAreas } from './squad-gear-areas.ts'

@@ -18,3 +18,11 @@ export const rosterReading = record({ AccountId: integer, HeroCount: integer, He
 
 export type RosterHeroObservation = Infer<typeof hero>
 export type RosterReading = Infer<typeof rosterReading>
+
+/** Champions in the vault or in training cannot fight. */
+export function isEligible({
+  InStorage,
+  InBathhouse,
+}: Pick<RosterHeroObservation, 'InStorage' | 'InBathhouse'>): boolean {
+  return !InStorage && !InBathhouse
+}

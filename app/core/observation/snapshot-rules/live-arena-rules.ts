@@ -10,6 +10,7 @@ import {
   rule,
   type Shape,
 } from '../../../shared/shape.ts'
+import { activeViews } from '../../../shared/snapshot/reading.ts'
 import type {
   LiveDraft,
   LiveFinishOverlay,
@@ -127,7 +128,7 @@ function isLeaveOverlay({ MatchId, SetupId, ResultType }: LiveFinishOverlay, vie
 }
 
 function shows(views: Views, contextClass: string): boolean {
-  return !!views?.some(view => view.State === 1 && view.Visibility === 1 && view.ContextClass === contextClass)
+  return activeViews({ Views: views })?.some(view => view.ContextClass === contextClass) ?? false
 }
 
 function filledText(max: number): Shape<string> {

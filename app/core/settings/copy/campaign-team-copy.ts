@@ -1,7 +1,6 @@
 import type { CampaignTeam } from '../../../shared/settings/campaign-team.ts'
 import type { CopyRow, CopyWarning } from '../../../shared/settings-copy.ts'
-import type { RosterHeroObservation, RosterReading } from '../../../shared/snapshot/roster.ts'
-import { isEligible } from '../campaign-teams.ts'
+import { isEligible, type RosterHeroObservation, type RosterReading } from '../../../shared/snapshot/roster.ts'
 
 interface TeamCopy {
   /** The destination's own champions, in slot order; null for a slot that has none. */

@@ -2,7 +2,7 @@ import './campaign-slots.css'
 import { memo, type ReactNode, useDeferredValue, useMemo, useState } from 'react'
 import type { AccountIdentity } from '../../../shared/observation.ts'
 import type { CampaignTeam } from '../../../shared/settings/campaign-team.ts'
-import type { RosterHeroObservation } from '../../../shared/snapshot/roster.ts'
+import { isEligible, type RosterHeroObservation } from '../../../shared/snapshot/roster.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
@@ -37,7 +37,8 @@ export function CampaignSlots(props: CampaignSlotsProps) {
   // A roster can have thousands of champions: their lists are filled a moment later, and hold nothing up.
   const offered = useDeferredValue(slots)
   const offeredHeroes = useDeferredValue(heroes, [])
-  const canSave = new Set(slots).size === slots.length && slots.every(id => isEligible(find(id)))
+  const canFight = slots.map(find).every(hero => hero && isEligible(hero))
+  const canSave = canFight && new Set(slots).size === slots.length
 
   const refresh = () => refreshing.send(async () => roster.adopt(await window.api.getRoster(identity)))
 
@@ -101,10 +102,6 @@ export function CampaignSlots(props: CampaignSlotsProps) {
 }
 
 type Hero = Pick<RosterHeroObservation, 'Id' | 'TypeId' | 'Grade' | 'Level' | 'InStorage' | 'InBathhouse'>
-
-function isEligible(hero: Hero | undefined): boolean {
-  return hero !== undefined && !hero.InStorage && !hero.InBathhouse
-}
 
 interface SlotSelectProps {
   /** From 1 */
