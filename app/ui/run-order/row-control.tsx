@@ -88,9 +88,12 @@ export function RowState({ area, badges, cause, control }: RowStateProps) {
   )
 }
 
-/** Without the code that it may begin with */
+/** Without the code that it may begin with, and without the numbers by which only the game knows a quest or a stage */
 function onOneLine(cause: string): string {
-  return cause.replace(/^[A-Z_]+: /, '').replaceAll('\n', ' · ')
+  return cause
+    .replace(/^[A-Z_]+: /, '')
+    .replace(/(?: from stage|(?<=quest|boss stage)) \d+/g, '')
+    .replaceAll('\n', ' · ')
 }
 
 export function RowSwitch({ area, control }: { area: RunOrderArea; control: AreaSwitch }) {
