@@ -2,6 +2,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { claimableQuestIdsFromState } from '../../shared/quests/claimable-quests.ts'
 import { type QuestRewardSections, SECTION_KEYS } from '../../shared/settings/quest-rewards.ts'
 import { instantOf, isFreshTime } from '../../shared/time.ts'
+import { retryDelay } from '../runs/retry-delay.ts'
 import {
   type Attempt,
   attemptTime,
@@ -39,14 +40,21 @@ function claimOf(
   if (last && instantOf(snapshot.captured_utc) <= instantOf(attemptTime(last))) return []
   const settings = settingsOf(accountId)
   const isDue = (section: Section) =>
-    settings[section] && claimable[section].length > 0 && !wasJustClaimed(claims, section, claimable[section], now)
+    settings[section] && claimable[section].length > 0 && !isLeftAlone(claims, section, claimable[section], now)
   const sections = SECTION_KEYS.filter(isDue)
   return sections.length > 0 ? [{ request: { ...identity, action: 'quest-claim-all', sections }, last }] : []
 }
 
-function wasJustClaimed(claims: Runs, section: Section, quests: number[], now: number): boolean {
+function isLeftAlone(claims: Runs, section: Section, quests: number[], now: number): boolean {
   const recent = claims.filter(run => isFreshTime(attemptTime(run), now, DEFERRED_REPEAT_MS))
-  return recent.some(run => aimedAt(run, section, quests))
+  return recent.some(run => aimedAt(run, section, quests)) || quests.every(id => wasInVain(claims, section, id, now))
+}
+
+/** A reward that stays after each claim is asked for less and less often. */
+function wasInVain(claims: Runs, section: Section, quest: number, now: number): boolean {
+  const tries = claims.filter(run => run.questRewardTargets?.[section]?.includes(quest))
+  const last = tries.at(-1)
+  return last !== undefined && isFreshTime(attemptTime(last), now, retryDelay(tries.length - 1))
 }
 
 /** A claim that does not say at which quests it aimed may have aimed at these. */

@@ -153,6 +153,7 @@ const claims: [what: string, runs: ActionRun[], sections: string[] | undefined][
   ['for quests that were not noted', [claimed({ weekly: null })], ['daily']],
   ['by an earlier release', [claimed(undefined)], undefined],
   ['a minute ago', [claimed({ daily: [5] }, at('11:59'))], ['daily', 'weekly']],
+  ['three times, and stay', [55, 56, 58].map(minute => claimed({ daily: [5] }, at(`11:${minute}`))), ['weekly']],
   ['since the read', [claimed({}, NOON)], undefined],
 ]
 
