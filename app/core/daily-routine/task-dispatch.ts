@@ -1,7 +1,7 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import type { RoutineSelection } from '../../shared/routine.ts'
-import { projectPolicy } from '../settings/tag-arena-store.ts'
+import { projectPolicy } from '../../shared/settings/tag-arena.ts'
 import type { DailyRoutineOptions } from './daily-routine.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { withDispatchTarget } from './routine-tasks.ts'

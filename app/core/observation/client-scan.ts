@@ -1,12 +1,11 @@
 import { type After, after as realAfter } from '../engine/after.ts'
 import { inBackground } from '../engine/in-background.ts'
 import type { ClientTabs } from './client-tabs.ts'
-import { listRaidPids, type ProcessListing } from './process-listing.ts'
+import { listRaidPids } from './process-listing.ts'
 
 interface ScanOptions {
   tabs: ClientTabs
   attachChecks: { sync(pids: ReadonlySet<number>): void } | null
-  listPids?: () => Promise<ProcessListing>
   after?: After
 }
 
@@ -26,7 +25,7 @@ export class ClientScan {
   #cancelNext = () => {}
 
   constructor(options: ScanOptions) {
-    this.#options = { listPids: listRaidPids, after: realAfter, ...options }
+    this.#options = { after: realAfter, ...options }
   }
 
   /** The first scan begins at once. */
@@ -51,7 +50,7 @@ export class ClientScan {
   async scan(): Promise<void> {
     if (this.#pending || !this.#active) return
     this.#pending = true
-    const listing = await this.#options.listPids()
+    const listing = await listRaidPids()
     this.#pending = false
     this.#completedScans++
     if (!listing.ok) this.scanError = `client scan failed: ${listing.message}`

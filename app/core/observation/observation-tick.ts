@@ -47,7 +47,7 @@ interface Poll {
 }
 
 const TICK_MS = 1000
-/** The window asks again a second after each answer. So long before that, the reads begin. */
+/** So long before the window asks, which it does once a second, the reads begin. */
 const LEAD_MS = 100
 /** By so much at the most a beat is longer or shorter, to fall into step with the window. */
 const MOST_CORRECTION_MS = 100

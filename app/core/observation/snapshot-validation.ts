@@ -8,9 +8,6 @@ import { checkQuestsGrammar } from './snapshot-rules/quest-rules.ts'
 import { checkRosterGrammar } from './snapshot-rules/roster-rules.ts'
 import { checkViewsGrammar } from './snapshot-rules/view-rules.ts'
 
-export { ENGINE_API_VERSION, READ_CAPABILITY_IDS } from '../../shared/snapshot/snapshot.ts'
-export { RSL_HELPER_ACCOUNT_KEY } from './snapshot-rules/account-rules.ts'
-
 type SnapshotFault =
   { code: 'ENGINE_API_VERSION_MISMATCH'; actual: string } | { code: 'ENGINE_SCHEMA_INVALID'; reason: string }
 

@@ -5,10 +5,10 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
 import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
-import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import { projectPolicy, tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
 import { ClassicArenaStore } from './classic-arena-store.ts'
 import { LiveArenaStore } from './live-arena-store.ts'
-import { projectPolicy, TagArenaStore } from './tag-arena-store.ts'
+import { TagArenaStore } from './tag-arena-store.ts'
 
 let root: string
 let file: string

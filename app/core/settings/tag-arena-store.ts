@@ -1,6 +1,5 @@
 import {
   type TagArenaHistoryRow,
-  type TagArenaPolicy,
   type TagArenaSettings,
   tagArenaDefaults,
   tagArenaPolicy,
@@ -27,11 +26,6 @@ export class TagArenaStore extends ArenaStore<TagArenaSettings, TagArenaHistoryR
     })
   }
 
-  /** Null for an account that never saved. */
-  savedSettings(accountId: number): TagArenaSettings | null {
-    return this.read(accountId)
-  }
-
   /** Sets either the switch or all of the rules, and leaves the other as it is. */
   update(accountId: number, value: unknown): TagArenaSettings {
     const current = this.settings(accountId)
@@ -40,9 +34,4 @@ export class TagArenaStore extends ArenaStore<TagArenaSettings, TagArenaHistoryR
       : { ...validatePolicy(value), enabled: current.enabled }
     return this.save(accountId, changed)
   }
-}
-
-/** What the engine is told: no tokens are held back any more, whatever the account still has stored. */
-export function projectPolicy({ enabled, ...rules }: TagArenaSettings): TagArenaPolicy {
-  return { ...rules, tokenReserve: 0 }
 }

@@ -3,7 +3,7 @@ import { dirname, join, sep } from 'node:path'
 import { isRecord } from '../../shared/shape.ts'
 import type { SquadGearProvider } from '../../shared/squad-gear.ts'
 import { statusOf } from '../files/file-cache.ts'
-import { RSL_HELPER_ACCOUNT_KEY } from '../observation/snapshot-validation.ts'
+import { RSL_HELPER_ACCOUNT_KEY } from '../observation/snapshot-rules/account-rules.ts'
 
 /** Where Windows lets the outside tools keep their files; absent elsewhere. */
 export interface ToolLocations {

@@ -44,6 +44,11 @@ export const tagArenaDefaults: TagArenaSettings = {
   enabled: false,
 }
 
+/** The rules without the area's switch. No tokens are held back any more, whatever the account still has stored. */
+export function projectPolicy({ enabled, ...rules }: TagArenaSettings): TagArenaPolicy {
+  return { ...rules, tokenReserve: 0 }
+}
+
 /** One series of three rounds, as the engine wrote it down. */
 export interface TagArenaHistoryRow {
   attemptId: string

@@ -82,7 +82,7 @@ export function buildOwners(stores: SettingsStores): PolicyOwner[] {
       area: 'Tag Team Arena',
       announce: 'tag-arena',
       store: tagArena,
-      read: accountId => tagArena.savedSettings(accountId),
+      read: accountId => tagArena.read(accountId),
       defaults: tagArenaDefaults,
       portable: {
         maxOpponentTeamPower: 'Maximum opponent team power',

@@ -1,4 +1,5 @@
 import {
+  projectPolicy,
   type TagArenaPolicy,
   type TagArenaSettings,
   tagArenaDefaults,
@@ -16,15 +17,10 @@ export function useTagArenaPolicy(client: Client) {
   const record = useAutosavedPolicy<TagArenaPolicy>({
     ...accountSource(client),
     policy: 'tag-arena',
-    load: async accountId => rulesOf(await getTagArenaSettings(accountId)),
-    notification: saved => rulesOf(saved as TagArenaSettings),
-    save: async (accountId, rules) => rulesOf(await saveTagArenaSettings(accountId, rules)),
+    load: async accountId => projectPolicy(await getTagArenaSettings(accountId)),
+    notification: saved => projectPolicy(saved as TagArenaSettings),
+    save: async (accountId, rules) => projectPolicy(await saveTagArenaSettings(accountId, rules)),
     isValid: rules => fits(tagArenaPolicy, rules),
   })
-  return { ...record, rules: record.edited ?? rulesOf(tagArenaDefaults), isReady: record.edited !== null }
-}
-
-/** The area’s switch stands on the board, and no tokens are held back any more. */
-function rulesOf({ enabled: _, ...rules }: TagArenaSettings): TagArenaPolicy {
-  return { ...rules, tokenReserve: 0 }
+  return { ...record, rules: record.edited ?? projectPolicy(tagArenaDefaults), isReady: record.edited !== null }
 }
