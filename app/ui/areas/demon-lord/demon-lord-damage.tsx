@@ -1,6 +1,7 @@
 import type { DemonLordDifficulty } from '../../../shared/snapshot/demon-lord.ts'
 import { StateLabel } from '../../pieces/state.tsx'
 import { formatCount } from '../../words/figures.ts'
+import { counted } from '../../words/phrases.ts'
 
 /** What the account’s keys did to one difficulty, and whether that earns its top chest. */
 export function DemonLordDamageCell({ row }: { row: DemonLordDifficulty | undefined }) {
@@ -18,7 +19,7 @@ export function DemonLordDamageCell({ row }: { row: DemonLordDifficulty | undefi
     <span className="boss-damage">
       {isUsed ? (
         <span>
-          {keys === 1 ? '1 key' : `${keys} keys`} · {formatCount(damage)} {keys === 1 ? 'damage' : 'total damage'}
+          {counted(keys, 'key')} · {formatCount(damage)} {keys === 1 ? 'damage' : 'total damage'}
         </span>
       ) : (
         <span className="unread">0 keys used</span>

@@ -8,6 +8,7 @@ import { DataTable } from '../../pieces/data-table.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../../pieces/message.tsx'
 import { demonLordDifficultyName } from '../../words/difficulties.ts'
 import { formatCount } from '../../words/figures.ts'
+import { counted } from '../../words/phrases.ts'
 
 /** The keys that were spent, by the days of the boss. */
 export function DemonLordHistory({ client: { identity }, runs }: { client: Client; runs: ActionRun[] }) {
@@ -27,7 +28,7 @@ export function DemonLordHistory({ client: { identity }, runs }: { client: Clien
         <DataTable
           key={day}
           label={`Demon Lord keys of ${day}`}
-          caption={`${day} · ${keys.length === 1 ? '1 key' : `${keys.length} keys`}`}
+          caption={`${day} · ${counted(keys.length, 'key')}`}
           rows={keys}
           keyOf={({ id }) => id}
           columns={COLUMNS}

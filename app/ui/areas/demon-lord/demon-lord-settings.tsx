@@ -12,6 +12,7 @@ import { Select } from '../../pieces/select.tsx'
 import { StateBadge } from '../../pieces/state.tsx'
 import { Switch } from '../../pieces/switch.tsx'
 import { demonLordDifficultyName } from '../../words/difficulties.ts'
+import { counted } from '../../words/phrases.ts'
 import { DemonLordDamageCell } from './demon-lord-damage.tsx'
 import type { DemonLordEdits } from './demon-lord-policy.ts'
 import { LowDamageHold, useLowDamageHold } from './low-damage-hold.tsx'
@@ -43,7 +44,7 @@ export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdi
           <p>
             {isReady && (
               <>
-                Daily key budget · <b>{fights === 1 ? '1 key' : `${fights} keys`}</b> ({fights} enabled)
+                Daily key budget · <b>{counted(fights, 'key')}</b> ({fights} enabled)
                 <br />
               </>
             )}

@@ -1,5 +1,6 @@
 import { championFamilyBase, type RosterWithAuras } from '../../../shared/champions.ts'
 import type { LiveArenaPolicy } from '../../../shared/settings/live-arena.ts'
+import { isEligible } from '../../../shared/snapshot/roster.ts'
 
 export type RosterHero = RosterWithAuras['Heroes'][number]
 
@@ -66,7 +67,7 @@ export function previewSlotPicks(
 
 /** In one of the game’s vaults nobody fights. */
 export function isVaulted(hero: RosterHero | undefined): boolean {
-  return hero !== undefined && (hero.InStorage || hero.InBathhouse)
+  return hero !== undefined && !isEligible(hero)
 }
 
 export function vaultNote({ InStorage, InBathhouse }: Pick<RosterHero, 'InStorage' | 'InBathhouse'>): string {

@@ -3,13 +3,11 @@ import type { ReactNode } from 'react'
 import { resource } from '../../../shared/resources.ts'
 import type { LiveArenaPolicy } from '../../../shared/settings/live-arena.ts'
 import { accountOf } from '../../../shared/snapshot/reading.ts'
-import type { AccountPolicyState } from '../../feeds/account-policy.ts'
 import { useLiveArenaPolicy } from '../../feeds/area-policies.ts'
-import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { AreaResourceItem, EditorFoot } from '../../pieces/editor/area-editor.tsx'
-import { AlertBanner, Loading, Note } from '../../pieces/message.tsx'
+import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
 import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
@@ -19,8 +17,7 @@ import { roleName, setupSummary } from './live-arena-words.ts'
 import { LiveRefills } from './live-refills.tsx'
 import { MatchAvailability } from './match-availability.tsx'
 import { ClientObservation } from './observation.tsx'
-
-export type LiveArenaPolicyEdits = AccountPolicyState<LiveArenaPolicy>
+import { PolicyNotice } from './policy-notice.tsx'
 
 export function LiveArenaEditor(props: EditorPanelProps) {
   const { client, demo, go } = props
@@ -71,30 +68,6 @@ export function LiveArenaEditor(props: EditorPanelProps) {
         { id: 'history', label: 'History', content: <FightLog client={client} /> },
       ]}
     />
-  )
-}
-
-interface PolicyNoticeProps {
-  client: Client
-  policy: LiveArenaPolicyEdits
-  loading?: string
-}
-
-/** Why there is nothing to set, or why the last change was refused. */
-export function PolicyNotice({ client, policy, loading = 'Loading policy…' }: PolicyNoticeProps) {
-  const { value, error, reload } = policy
-  if (error !== null)
-    return (
-      <AlertBanner tone="error" action={<Button onClick={reload}>Reload policy</Button>}>
-        {error}
-      </AlertBanner>
-    )
-  if (value) return null
-  if (client.identity) return <Loading>{loading}</Loading>
-  return (
-    <p className="unavailable" role="status">
-      Waiting for an account snapshot.
-    </p>
   )
 }
 

@@ -1,6 +1,7 @@
 import type { LiveArenaPolicy } from '../../../shared/settings/live-arena.ts'
 import type { ArenaDraft, LiveLobby, SnapshotState } from '../../../shared/snapshot/snapshot.ts'
 import { formatClock } from '../../words/figures.ts'
+import { counted } from '../../words/phrases.ts'
 
 type ArenaReading = Pick<SnapshotState, 'Arena' | 'Capabilities'>
 
@@ -52,15 +53,11 @@ function messageFor(capability: string, capabilities: ArenaReading['Capabilities
 export function setupSummary({ selectedTags, roles, banPriority, ...policy }: LiveArenaPolicy): string {
   const assigned = new Set(roles.flatMap(role => role.championIds)).size
   return [
-    count(selectedTags.length, 'tag'),
+    counted(selectedTags.length, 'tag'),
     `${assigned} assigned across ${roles.length} roles`,
-    count(banPriority.length, 'ban'),
-    policy.autoSpeedAura ? 'Auto Speed Aura leader' : count(policy.leaderPriority.length, 'manual leader'),
+    counted(banPriority.length, 'ban'),
+    policy.autoSpeedAura ? 'Auto Speed Aura leader' : counted(policy.leaderPriority.length, 'manual leader'),
   ].join(' · ')
-}
-
-function count(number: number, noun: string): string {
-  return `${number} ${noun}${number === 1 ? '' : 's'}`
 }
 
 export function roleName({ roles }: Pick<LiveArenaPolicy, 'roles'>, id: string): string {

@@ -1,4 +1,6 @@
 import { gemRefillsPerReset, inboxRefillsPerDay } from '../../../shared/settings/arena.ts'
+import type { LiveArenaPolicy } from '../../../shared/settings/live-arena.ts'
+import type { AccountPolicyState } from '../../feeds/account-policy.ts'
 import { Field } from '../../pieces/field.tsx'
 import { Note } from '../../pieces/message.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
@@ -6,10 +8,9 @@ import { Section } from '../../pieces/section.tsx'
 import { Switch } from '../../pieces/switch.tsx'
 import type { InboxRefillRead } from '../arena/inbox-refill-read.ts'
 import { ObservedInboxRefills } from '../arena/inbox-refills.tsx'
-import type { LiveArenaPolicyEdits } from './live-arena-editor.tsx'
 
 interface LiveRefillsProps {
-  policy: LiveArenaPolicyEdits
+  policy: AccountPolicyState<LiveArenaPolicy>
   inbox: InboxRefillRead
 }
 

@@ -2,6 +2,7 @@ import './tags.css'
 import { HERO_MARKER_CODES } from '../../../shared/champions.ts'
 import { Section } from '../../pieces/section.tsx'
 import { formatCount } from '../../words/figures.ts'
+import { counted } from '../../words/phrases.ts'
 import type { Draft } from './champion-select.tsx'
 import type { RosterHero } from './draft-pool.ts'
 import { toggleTag } from './setup-changes.ts'
@@ -35,7 +36,7 @@ export function Tags({ draft, roster }: { draft: Draft; roster: RosterHero[] }) 
               type="button"
               aria-pressed={policy.selectedTags.includes(tag)}
               aria-label={`${name} tag (${count})`}
-              title={`${name} (${count} ${count === 1 ? 'champion' : 'champions'})`}
+              title={`${name} (${counted(count, 'champion')})`}
               onClick={() => change(toggleTag(tag, roster))}
             >
               <img src={`./hero-markers/${tag}.png`} alt="" width={24} height={24} draggable={false} />

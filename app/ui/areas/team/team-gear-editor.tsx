@@ -16,6 +16,7 @@ import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { StateLabel } from '../../pieces/state.tsx'
+import { counted } from '../../words/phrases.ts'
 import { nameChampionsInText } from '../../words/squads.ts'
 import { useChampions } from '../champions.ts'
 import { GearLine } from './gear-line.tsx'
@@ -180,7 +181,7 @@ function ValidationOutcome({ result, nameOf }: ValidationOutcomeProps) {
     )
   return (
     <AlertBanner>
-      Gear validation found {issues.length} {issues.length === 1 ? 'issue' : 'issues'}.
+      Gear validation found {counted(issues.length, 'issue')}.
       <ul>
         {issues.map(issue => (
           <li key={issue}>{nameChampionsInText(issue, heroTypes, nameOf)}</li>
