@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { messageOf } from '../../shared/message-of.ts'
+import { useCommand } from '../feeds/command.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { Button } from '../pieces/button.tsx'
 import { AlertBanner, Note, StatusLine } from '../pieces/message.tsx'
@@ -7,18 +7,12 @@ import { AlertBanner, Note, StatusLine } from '../pieces/message.tsx'
 /** Saves the account’s log to a file that the operator chooses. */
 export function ExportLogs({ client, children }: { client: Client; children: ReactNode }) {
   const { pid, sessionId, identity } = client
-  const [busy, setBusy] = useState(false)
+  const { busy, refusal, send } = useCommand()
   const [saved, setSaved] = useState<string | null>(null)
-  const [error, setError] = useState<string | null>(null)
 
-  async function exportLogs() {
-    setBusy(true)
+  function exportLogs() {
     setSaved(null)
-    setError(null)
-    await window.api
-      .exportActionLog(pid, sessionId, identity?.accountId ?? null)
-      .then(setSaved, failure => setError(messageOf(failure)))
-    setBusy(false)
+    void send(async () => setSaved(await window.api.exportActionLog(pid, sessionId, identity?.accountId ?? null)))
   }
 
   return (
@@ -31,7 +25,7 @@ export function ExportLogs({ client, children }: { client: Client; children: Rea
         <Note>Review the log before sharing. It can contain account details.</Note>
       </div>
       {saved && <StatusLine state="done">Saved {saved}.</StatusLine>}
-      {error && <AlertBanner tone="error">{error}</AlertBanner>}
+      {refusal && <AlertBanner tone="error">{refusal}</AlertBanner>}
     </>
   )
 }

@@ -3,15 +3,15 @@ import { memo, type ReactNode, useMemo, useState } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ChampionNameTable } from '../../shared/champions.ts'
 import { useChampionCatalog } from '../feeds/champion-catalog.ts'
-import { POLL_RETRY_MS } from '../feeds/poll.ts'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { Button } from '../pieces/button.tsx'
 import { handOnFocus } from '../pieces/hand-on-focus.ts'
-import { AlertBanner, EmptyFamilyNote, Note } from '../pieces/message.tsx'
+import { EmptyFamilyNote, Note } from '../pieces/message.tsx'
 import { Timeline, TimelineThread } from '../pieces/timeline.tsx'
 import { runsForAccount } from '../words/action-words.ts'
 import { runTimelineEntries } from '../words/run-timeline.ts'
 import { ExportLogs } from './export-logs.tsx'
+import { JournalAlert } from './journal-alert.tsx'
 import type { LogVerbosity } from './log-verbosity.ts'
 import { RunOutput } from './run-output.tsx'
 
@@ -25,7 +25,7 @@ interface RunLogProps extends Pick<AreaPanelProps, 'client' | 'journal'> {
 
 /** What was done for an account, run by run and page by page. */
 export function RunLog({ client, journal, verbosity, children }: RunLogProps) {
-  const { runs, bridgeError } = journal
+  const { runs } = journal
   const { names } = useChampionCatalog()
   const [limit, setLimit] = useState(RUN_PAGE_SIZE)
   const accountId = client.identity?.accountId ?? null
@@ -34,11 +34,7 @@ export function RunLog({ client, journal, verbosity, children }: RunLogProps) {
   const left = own.length - shown.length
   return (
     <div className="run-log">
-      {bridgeError && (
-        <AlertBanner>
-          action journal unavailable — retrying every {POLL_RETRY_MS / 1000}s ({bridgeError})
-        </AlertBanner>
-      )}
+      <JournalAlert journal={journal} />
       <ExportLogs client={client}>{children}</ExportLogs>
       {own.length === 0 && (
         <EmptyFamilyNote>

@@ -1,3 +1,4 @@
+import { floorsOf } from '../../shared/doom-tower-rotation.ts'
 import { HARD, NORMAL } from '../../shared/settings/difficulty.ts'
 import type { DoomTowerState } from '../../shared/snapshot/snapshot.ts'
 import { difficultyName } from '../words/difficulties.ts'
@@ -28,8 +29,8 @@ export function availabilityText(amount: number | null): string {
 export function doomTowerClearedSummary(tower: DoomTowerState | undefined): string {
   if (!tower || tower.Error !== null) return 'Progress not read'
   const cleared = DIFFICULTIES.flatMap(difficulty => {
-    const floors = tower.Difficulties.find(({ DifficultyId }) => DifficultyId === difficulty)?.Floors ?? []
-    const highest = Math.max(0, ...floors.filter(({ Passed }) => Passed).map(({ Floor }) => Floor))
+    const passed = floorsOf(tower, difficulty).filter(({ Passed }) => Passed)
+    const highest = Math.max(0, ...passed.map(({ Floor }) => Floor))
     return highest > 0 ? `${difficultyName(difficulty)} floor ${highest}` : []
   })
   return cleared.length > 0 ? `${cleared.join(' · ')} cleared` : 'No cleared floors read'

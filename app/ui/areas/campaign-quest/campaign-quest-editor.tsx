@@ -1,7 +1,7 @@
+import { JournalAlert } from '../../actions-log/journal-alert.tsx'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
 import { Section } from '../../pieces/section.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
-import { JournalAlert } from '../journal-alert.tsx'
 import { CampaignTeamSettings } from './campaign-team.tsx'
 
 export function CampaignQuestEditor(props: EditorPanelProps) {

@@ -1,6 +1,6 @@
+import { JournalAlert } from '../../actions-log/journal-alert.tsx'
 import type { ActionRuns } from '../../feeds/journal-mirror.ts'
 import { Section } from '../../pieces/section.tsx'
-import { JournalAlert } from '../journal-alert.tsx'
 import './daily-work.css'
 
 /** What the routine does for each daily quest. Other views lead here by the ids. */
