@@ -125,8 +125,8 @@ suite('The Run order board', { concurrency: 4 }, () => {
     }
     const forge = page.getByRole('switch', { name: 'Enable Forge' })
     await forge.and(page.locator(':enabled')).press('Space')
-    const refusal = board.getByRole('alert').getByText('SETTINGS_UNAVAILABLE: The disk is full.')
-    await refusal.waitFor()
+    const refusal = board.getByTitle('SETTINGS_UNAVAILABLE: The disk is full.').getByText('The disk is full.')
+    await refusal.and(board.getByRole('alert')).waitFor()
     await button('Forge policy').press('Enter')
     await button('Reload settings').press('Enter')
     await refusal.waitFor({ state: 'detached' })

@@ -65,8 +65,10 @@ function grimForestWait({ action }: RoutineRow, facts: RoutineFacts): string | n
   return views ? null : waitFor('a readable foreground observation')
 }
 
-function questsDialogWait({ action }: RoutineRow, { state }: RoutineFacts): string | null {
-  const waits = action in QUESTS_NAVIGATION_REFUSALS && showsView(state, QUESTS_DIALOG)
+/** A command that runs closes what it has opened; nothing else starts before. */
+function questsDialogWait({ action }: RoutineRow, { state, runs }: RoutineFacts): string | null {
+  const isOwn = runs.client.some(({ status }) => status === 'running')
+  const waits = action in QUESTS_NAVIGATION_REFUSALS && showsView(state, QUESTS_DIALOG) && !isOwn
   return waits ? 'waiting for the Quests dialog to close' : null
 }
 

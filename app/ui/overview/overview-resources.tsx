@@ -28,15 +28,15 @@ interface OverviewResourcesProps {
 }
 
 export function OverviewResources({ client, snapshot, usedToday, now, onOpenHistory }: OverviewResourcesProps) {
-  const history = onOpenHistory && <LinkButton onClick={onOpenHistory}>Resource history</LinkButton>
-  const summary = (
-    <>
+  const aside = (
+    <span className="resources-aside">
       <ConnectionTrouble client={client} />
-      <Balances stocks={client.stocks} />
-    </>
+      {onOpenHistory && <LinkButton onClick={onOpenHistory}>Resource history</LinkButton>}
+    </span>
   )
+  const balances = <Balances stocks={client.stocks} />
   return (
-    <Section id="overview-resources" title="Resources" aside={history} summary={summary} foldable>
+    <Section id="overview-resources" title="Resources" aside={aside} summary={balances} foldable>
       <ul aria-label="Available keys and attempts">
         {keyStocks(snapshot, usedToday, now).map(({ id, label, icon, available, used, title, usedTitle }) => {
           const all = available === null || used === null ? 0 : available + used
@@ -61,17 +61,11 @@ export function OverviewResources({ client, snapshot, usedToday, now, onOpenHist
   )
 }
 
-/** Why the figures may be old */
+/** Why the figures may be old. It stands in the heading, so that it moves none of them. */
 function ConnectionTrouble({ client }: { client: Client }) {
   const tone = useTimed(now => describeClientStatus(client, now).tone)
   const label = useTimed(now => describeClientStatus(client, now).label)
-  return (
-    tone !== 'ok' && (
-      <p>
-        <StateLabel state={tone === 'error' ? 'error' : 'waiting'}>{label}</StateLabel>
-      </p>
-    )
-  )
+  return tone !== 'ok' && <StateLabel state={tone === 'error' ? 'error' : 'waiting'}>{label}</StateLabel>
 }
 
 function Balances({ stocks }: { stocks: Stocks | null }) {

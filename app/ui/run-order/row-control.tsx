@@ -37,10 +37,12 @@ export function RowState({ area, badges, cause, control }: RowStateProps) {
       <span className="row-words">
         {badges.map(({ label, state, live }) => {
           const Word = live ? StateBadge : StateLabel
+          // What cannot be read does not go on by itself.
+          const sign = fault !== null && state === 'waiting' ? 'error' : state
           return (
             <Word
               key={label}
-              state={state}
+              state={sign}
               popoverTarget={`${id}-readiness`}
               aria-label={`${label} · ${area} readiness`}
             >
@@ -75,7 +77,7 @@ export function RowState({ area, badges, cause, control }: RowStateProps) {
       </Popover>
       {fault !== null ? (
         <span className="row-cause refusal cut" role="alert" title={fault}>
-          {fault}
+          {onOneLine(fault)}
         </span>
       ) : (
         cause && (
@@ -93,6 +95,7 @@ function onOneLine(cause: string): string {
   return cause
     .replace(/^[A-Z_]+: /, '')
     .replace(/(?: from stage|(?<=quest|boss stage)) \d+/g, '')
+    .replace(/^(\d+)\/(\d+) points$/, 'Next quest: $1 of $2 done')
     .replaceAll('\n', ' · ')
 }
 
