@@ -1,7 +1,6 @@
 import './capture-dock.css'
-import { useState } from 'react'
-import { messageOf } from '../../shared/message-of.ts'
 import { selectedAccountKey } from '../feeds/account-identity.ts'
+import { useCommand } from '../feeds/command.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import type { Go } from '../navigation/place.ts'
 import { Button, LinkButton } from '../pieces/button.tsx'
@@ -21,13 +20,8 @@ interface CaptureDockProps {
 /** Records all clients at once. */
 export function CaptureDock({ client, recording, demo, hidden }: CaptureDockProps) {
   const { state, busy, error, toggle } = recording
-  const [folderError, setFolderError] = useState<string | null>(null)
+  const folder = useCommand()
   const active = state?.active ?? false
-
-  async function openFolder() {
-    setFolderError(null)
-    await window.api.revealRecordings().catch(failure => setFolderError(messageOf(failure)))
-  }
 
   return (
     <section className="capture-dock" aria-label="All-client capture" hidden={hidden}>
@@ -37,7 +31,7 @@ export function CaptureDock({ client, recording, demo, hidden }: CaptureDockProp
         <Button kind={active ? 'plain' : 'main'} busy={busy} onClick={toggle}>
           {active ? 'Stop recording' : 'Start recording'}
         </Button>
-        <Button disabled={busy} onClick={openFolder}>
+        <Button disabled={busy} onClick={() => folder.send(window.api.revealRecordings)}>
           Open folder
         </Button>
       </div>
@@ -50,7 +44,7 @@ export function CaptureDock({ client, recording, demo, hidden }: CaptureDockProp
       {active && state?.directory && <Note>Recording captures to {state.directory}</Note>}
       {state?.error && <AlertBanner tone="error">recording: {state.error}</AlertBanner>}
       {error && <AlertBanner tone="error">recording control failed: {error}</AlertBanner>}
-      {folderError && <AlertBanner tone="error">opening the recordings folder failed: {folderError}</AlertBanner>}
+      {folder.refusal && <AlertBanner tone="error">opening the recordings folder failed: {folder.refusal}</AlertBanner>}
     </section>
   )
 }

@@ -1,5 +1,5 @@
 import { type FormEvent, useId, useState } from 'react'
-import { messageOf } from '../../shared/message-of.ts'
+import { useCommand } from '../feeds/command.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { Button } from '../pieces/button.tsx'
 import { Refusal, StatusLine } from '../pieces/message.tsx'
@@ -14,24 +14,18 @@ interface MarkerFormProps {
 /** Puts a note of the operator into the recording. */
 export function MarkerForm({ client: { pid, name }, active }: MarkerFormProps) {
   const [text, setText] = useState('')
-  const [busy, setBusy] = useState(false)
-  const [told, setTold] = useState<{ saved: string } | { error: string } | null>(null)
+  const [recorded, setRecorded] = useState(false)
+  const { busy, refusal, send } = useCommand()
   const marker = text.trim()
   const id = useId()
 
   async function addMarker(event: FormEvent) {
     event.preventDefault()
     if (!marker || busy || !active) return
-    setBusy(true)
-    setTold(null)
-    try {
-      await window.api.addMarker(pid, marker)
-      setText('')
-      setTold({ saved: `Marker recorded for PID ${pid}.` })
-    } catch (failure) {
-      setTold({ error: `marker failed: ${messageOf(failure)}` })
-    }
-    setBusy(false)
+    setRecorded(false)
+    if (!(await send(() => window.api.addMarker(pid, marker)))) return
+    setText('')
+    setRecorded(true)
   }
 
   return (
@@ -50,8 +44,8 @@ export function MarkerForm({ client: { pid, name }, active }: MarkerFormProps) {
       <Button type="submit" busy={busy} disabled={!active || !marker}>
         Add marker
       </Button>
-      {told && 'saved' in told && <StatusLine state="done">{told.saved}</StatusLine>}
-      {told && 'error' in told && <Refusal>{told.error}</Refusal>}
+      {recorded && <StatusLine state="done">Marker recorded for PID {pid}.</StatusLine>}
+      {refusal && <Refusal>marker failed: {refusal}</Refusal>}
     </form>
   )
 }

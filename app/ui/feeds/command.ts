@@ -7,7 +7,7 @@ export function useCommand() {
   const [refusal, setRefusal] = useState<string | null>(null)
 
   /** Answers whether it was done. Nothing is sent while another command is under way. */
-  async function send(command: () => Promise<void>): Promise<boolean> {
+  async function send(command: () => Promise<unknown>): Promise<boolean> {
     if (busy) return false
     setBusy(true)
     setRefusal(null)

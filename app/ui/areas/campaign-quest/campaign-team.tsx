@@ -51,7 +51,7 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
     if (team.error !== null) team.reload()
   }
 
-  const clear = () => clearing.send(async () => void (await window.api.clearCampaignTeam(identity)))
+  const clear = () => clearing.send(() => window.api.clearCampaignTeam(identity))
   const clearButton = (slots || isUnreadable) && (
     <Button
       kind="quiet"
