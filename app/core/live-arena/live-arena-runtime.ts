@@ -73,7 +73,6 @@ export class LiveArenaRuntime {
     const facts = readArenaFacts(snapshot, now)
     if (typeof facts === 'string') return blocked(unusable ?? facts)
     const { accountId } = facts
-    if (!this.#canRead(accountId)) return blocked('Live Arena session record is unreadable.')
     const idleMs = this.#idleMs(standstillOf(state, this.#journeyOf(accountId)), facts, mode)
     const sample = { state, account: state.Account as SnapshotAccount, facts, policy, off, idleMs, now, mode }
     const task = this.#play(sample)
@@ -83,6 +82,7 @@ export class LiveArenaRuntime {
   #play(sample: Sample): LiveArenaTask {
     const { state, facts, off, mode } = sample
     const { accountId } = facts
+    if (!this.#canRead(accountId)) return blocked('Live Arena session record is unreadable.')
     if (off && !this.#journeyOf(accountId)) return blocked(off)
     const failure = mode.preview ? null : this.#readBack(sample)
     if (failure) return blocked(failure)
@@ -139,8 +139,13 @@ export class LiveArenaRuntime {
     }
   }
 
+  /** Null also while the record can't be read. */
   #journeyOf(accountId: number): LiveArenaJourney | null {
-    return this.#session.inspect(accountId)?.journey ?? null
+    try {
+      return this.#session.inspect(accountId)?.journey ?? null
+    } catch {
+      return null
+    }
   }
 
   /** Null, or why the sample may not be acted on. */
