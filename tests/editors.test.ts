@@ -123,6 +123,16 @@ suite('An area’s editor', { concurrency: 4 }, () => {
       assert.deepEqual(await control.boundingBox(), place)
     })
 
+  test('Grim Forest: a status that cannot be read is told late, and moves nothing either', async t => {
+    const status = Promise.withResolvers<never>()
+    const { editor } = await open(t, { area: 'Grim Forest', answers: { getGrimForestStatus: () => status.promise } })
+    const control = editor.getByRole('button', { name: 'About per-boss loss holds' })
+    const place = await control.boundingBox()
+    status.reject(new Error('No answer in time.'))
+    await editor.getByRole('alert').getByText('Grim Forest status unavailable: No answer in time.').waitFor()
+    assert.deepEqual(await control.boundingBox(), place)
+  })
+
   test('Forge: a read that fails leaves the settings to be changed', async t => {
     const { core, editor } = await open(t, { area: 'Forge' })
     const attempts = editor.getByRole('spinbutton', { name: 'Daily attempts' })

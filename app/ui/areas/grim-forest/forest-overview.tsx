@@ -4,6 +4,7 @@ import type { GrimForestStatus } from '../../../shared/grim-forest-status.ts'
 import type { GrimForestPolicy } from '../../../shared/settings/grim-forest.ts'
 import type { Reading } from '../../feeds/account-polls.ts'
 import { Icon } from '../../look/icon.tsx'
+import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { FactList } from '../../pieces/entry.tsx'
 import { AlertBanner, EmptyFamilyNote, Note } from '../../pieces/message.tsx'
 import { Hint } from '../../pieces/popover.tsx'
@@ -33,7 +34,9 @@ interface ForestOverviewProps {
 export function ForestOverview({ status: { status, error }, energy, first, writable, onFirst }: ForestOverviewProps) {
   return (
     <>
-      {error !== null && <AlertBanner tone="error">Grim Forest status unavailable: {error}</AlertBanner>}
+      <EditorFoot>
+        {error !== null && <AlertBanner tone="error">Grim Forest status unavailable: {error}</AlertBanner>}
+      </EditorFoot>
       <Section
         title="Difficulty run order"
         label="Grim Forest difficulty priority"
