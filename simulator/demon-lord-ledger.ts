@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeDurably } from '../app/core/files/durable-file.ts'
-import { stamp } from './game/clock.ts'
+import { stamp } from '../app/shared/time.ts'
 
 /** A fight as the engine remembers it; only what a review needs to know. */
 interface Fight {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
+import { stamp } from '../app/shared/time.ts'
 import type { Account } from './game/account.ts'
-import { stamp } from './game/clock.ts'
 import type { Client } from './game/game.ts'
 import { paintFrame, paintPortrait } from './pictures.ts'
 import { GAME_DIGEST } from './snapshot.ts'

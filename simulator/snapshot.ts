@@ -10,10 +10,9 @@ import {
   type SnapshotState,
   type ViewIdentity,
 } from '../app/shared/snapshot/snapshot.ts'
-import { lastMidnight, nextMidnight, utcDay } from '../app/shared/time.ts'
+import { lastMidnight, nextMidnight, stamp, utcDay } from '../app/shared/time.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
 import { type ArenaPage, FREE_REFRESH_EVERY } from './game/arena.ts'
-import { stamp } from './game/clock.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
 import type { Client } from './game/game.ts'

@@ -41,9 +41,14 @@ export function nextMidnight(instant: number): number {
   return lastMidnight(instant) + DAY_MS
 }
 
+/** The UTC stamp of an instant, such as "2026-11-13T12:00:00.000Z". */
+export function stamp(instant: number): string {
+  return new Date(instant).toISOString()
+}
+
 /** The date of an instant, such as "2026-11-13". */
 export function utcDay(instant: number): string {
-  return new Date(instant).toISOString().slice(0, 10)
+  return stamp(instant).slice(0, 10)
 }
 
 /** Whether a text such as "2026-11-13" names a day of the calendar. */
@@ -74,8 +79,8 @@ export function parseUtcIso(value: unknown): { ms: number; text: string } | null
 
 /** Any instant as a UTC stamp with exactly three fraction digits: numbers are milliseconds. Null when it names none. */
 export function toIso(value: unknown): string | null {
-  const stamp = parseUtcIso(value)
-  if (stamp) return stamp.text
+  const parsed = parseUtcIso(value)
+  if (parsed) return parsed.text
   const date = new Date(typeof value === 'number' || (typeof value === 'string' && value) ? value : Number.NaN)
   return Number.isNaN(date.getTime()) ? null : date.toISOString()
 }

@@ -5,7 +5,7 @@ import { test } from 'node:test'
 import { resource } from '../../app/shared/resources.ts'
 import { classicArenaDefaults } from '../../app/shared/settings/classic-arena.ts'
 import type { ArenaOpponent } from '../../app/shared/snapshot/snapshot.ts'
-import { stamp } from '../game/clock.ts'
+import { stamp } from '../../app/shared/time.ts'
 import { ACCOUNT, playGame } from './test-play.ts'
 
 const NOW = Date.UTC(2026, 10, 26, 12)

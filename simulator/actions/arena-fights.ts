@@ -5,10 +5,9 @@ import { championFamilies, championFamilyBase } from '../../app/shared/champions
 import { resource } from '../../app/shared/resources.ts'
 import type { ArenaOpponent } from '../../app/shared/snapshot/snapshot.ts'
 import { ticksAt } from '../../app/shared/tick-counts.ts'
-import { utcDay } from '../../app/shared/time.ts'
+import { DAY_MS, stamp, utcDay } from '../../app/shared/time.ts'
 import { createOpponents, FREE_REFRESH_EVERY } from '../game/arena.ts'
 import { fighters } from '../game/champions.ts'
-import { DAY, stamp } from '../game/clock.ts'
 import { battle, countDeed, daily, spend } from '../game/deeds.ts'
 import { BASTION } from '../game/game.ts'
 import type { Run } from './run.ts'
@@ -230,7 +229,7 @@ function refill(run: Run, arena: Arena, rules: Rules): boolean {
   const ledger = run.ledger<RefillRow[]>(arena.folder, 'refills.json', [])
   const today = ledger.read().filter(({ day, status }) => day === utcDay(now) && status === 'confirmed')
   const taken = (isBought: boolean) => today.filter(row => !row.expiring && (row.itemId === null) === isBought).length
-  const isExpiring = ({ ExpiresUtc }: { ExpiresUtc: string }) => Date.parse(ExpiresUtc) - now <= DAY
+  const isExpiring = ({ ExpiresUtc }: { ExpiresUtc: string }) => Date.parse(ExpiresUtc) - now <= DAY_MS
   const item = account.inbox
     .filter(({ ResourceTypeId }) => ResourceTypeId === arena.token)
     .find(item => (isExpiring(item) ? useExpiringInboxRefills : taken(false) < additionalInboxRefillsPerDay))

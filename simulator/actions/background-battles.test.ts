@@ -4,7 +4,7 @@ import { backgroundResolutionFrame } from '../../app/shared/action-runs.ts'
 import type { ActionName } from '../../app/shared/actions.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { faultText } from '../../app/shared/shape.ts'
-import { HOUR } from '../game/clock.ts'
+import { DAY_MS } from '../../app/shared/time.ts'
 import { playGame } from './test-play.ts'
 
 const THURSDAY = Date.UTC(2026, 10, 26, 12)
@@ -81,7 +81,7 @@ test('the Demon Lord gives his chests first, then takes a key for each difficult
   assert.deepEqual((await act('demon-lord-daily')).lines, ['Demon Lord has no eligible key (no-keys).'])
   const damage = read().DemonLord.Difficulties.reduce((sum, { OwnAttack }) => sum + (OwnAttack?.GivenDamage ?? 0), 0)
   assert.equal(damage, fought[0].damage + fought[1].damage)
-  world.now += 24 * HOUR
+  world.now += DAY_MS
   assert.ok((read().DemonLord.PendingChestDifficultyCount ?? 0) > 0)
 })
 

@@ -1,7 +1,6 @@
 import { resource } from '../../app/shared/resources.ts'
 import { doomTowerDefaults } from '../../app/shared/settings/doom-tower.ts'
-import { lastMidnight, utcDay } from '../../app/shared/time.ts'
-import { stamp } from '../game/clock.ts'
+import { lastMidnight, stamp, utcDay } from '../../app/shared/time.ts'
 import { spend } from '../game/deeds.ts'
 import { type Difficulty, hasBoss, nextFloors, openRoom, repeatableBoss, stageOf } from '../game/doom-tower.ts'
 import { handOff, towerLedger } from './background-battles.ts'

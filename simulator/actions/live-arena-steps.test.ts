@@ -5,7 +5,7 @@ import { openLiveArena } from '../../app/core/live-arena/live-arena.ts'
 import type { LiveArenaStep, LiveArenaStepName } from '../../app/shared/live-arena-step.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { liveArenaDefaults } from '../../app/shared/settings/live-arena.ts'
-import { MINUTE, SECOND } from '../game/clock.ts'
+import { MINUTE_MS } from '../../app/shared/time.ts'
 import { ACCOUNT, playGame } from './test-play.ts'
 
 /** A Wednesday in an open ranked window, on which a quest asks for a win. */
@@ -30,7 +30,7 @@ test('the core plays ranked matches to their results, a token each, until the to
       assert.equal(exit, 0, `${task.targetKey}: ${error?.message}`)
       done.push(task.liveArenaAction.step)
     }
-    world.now += SECOND
+    world.now += 1000
   }
   // The fifth battle earned five tokens more.
   assert.deepEqual([liveArena.battles, requests.getLiveArenaHistory(ACCOUNT).length], [10, 10])
@@ -44,10 +44,10 @@ test('the core plays ranked matches to their results, a token each, until the to
 })
 
 for (const [off, tokens] of [
-  [SECOND, 2],
-  [10 * MINUTE, 1],
+  [1000, 2],
+  [10 * MINUTE_MS, 1],
 ] as const)
-  test(`a core that ends for ${off / SECOND} s before and after every step takes none twice and counts every match`, async () => {
+  test(`a core that ends for ${off / 1000} s before and after every step takes none twice and counts every match`, async () => {
     const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: tokens })
     world.scenario = { ...world.scenario, stepMs: 1 }
     const start = () => openLiveArena({ durablePath: name => join(world.folder, name), demo: false })
@@ -67,8 +67,8 @@ for (const [off, tokens] of [
         core = start()
         core.runtime?.resetHolds(readEnvelope(), { force: true })
       }
-      world.now += SECOND
-      assert.ok(world.now < OPEN + 180 * MINUTE, targetKey)
+      world.now += 1000
+      assert.ok(world.now < OPEN + 180 * MINUTE_MS, targetKey)
     }
     assert.deepEqual([liveArena.battles, core.requests.getLiveArenaHistory(ACCOUNT).length], [tokens, tokens])
   })
@@ -79,14 +79,14 @@ test('a step that comes too late changes nothing', async () => {
   await act('live-arena-match', { liveArenaAction: step('open') })
   await act('live-arena-match', { liveArenaAction: step('find-opponent') })
   const readDraft = () => {
-    world.now += SECOND
+    world.now += 1000
     return readEnvelope().state.Arena?.LiveMatch?.Draft
   }
   let draft = readDraft()
   while (!draft?.OurTurn) draft = readDraft()
   const championIds = (draft.Candidates ?? []).slice(0, draft.WeStarted ? 1 : 2).map(({ InstanceId }) => InstanceId)
   const pick = step('pick', { matchId: draft.MatchId, revision: draft.Revision ?? 0, championIds })
-  world.now += 31 * SECOND
+  world.now += 31_000
   const { exit, error } = await act('live-arena-match', { liveArenaAction: pick })
   assert.deepEqual([exit, error.code], [3, 'LIVE_ARENA_MOVED_ON'])
 })

@@ -1,6 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Account, copyAccount } from '../game/account.ts'
-import { SECOND } from '../game/clock.ts'
 import type { Game } from '../game/game.ts'
 import type { ActionFault } from '../scenario.ts'
 import { actions } from './actions.ts'
@@ -64,7 +63,7 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
     case 'late':
       return {
         account: copy,
-        settle: () => void wait(fault.effectAfterMs ?? SECOND).then(() => game.replace(copy)),
+        settle: () => void wait(fault.effectAfterMs ?? 1000).then(() => game.replace(copy)),
       }
     case 'elsewhere':
       return { account: game.accounts().find(({ id }) => id > account.id) ?? copy, settle: () => {} }

@@ -1,8 +1,8 @@
 import { resource } from '../../app/shared/resources.ts'
 import type { QuestRewardSections } from '../../app/shared/settings/quest-rewards.ts'
 import type { QuestRow } from '../../app/shared/snapshot/snapshot.ts'
+import { DAY_MS, MINUTE_MS } from '../../app/shared/time.ts'
 import { PLAYTIME_REWARDS, unlockedPlaytime } from '../game/account.ts'
-import { DAY, MINUTE } from '../game/clock.ts'
 import { claimPrize } from '../game/deeds.ts'
 import { NothingDone, type Run } from './run.ts'
 
@@ -56,7 +56,7 @@ export async function collectLoyalty(run: Run): Promise<void> {
   const { gifts, stock } = run.account
   if (gifts.loyalty) stock.gain(resource.energy, 50, run.now)
   gifts.loyalty = false
-  run.print(`loyalty: settled serverDay=${Math.floor(run.now / DAY)}`)
+  run.print(`loyalty: settled serverDay=${Math.floor(run.now / DAY_MS)}`)
 }
 
 export async function collectShopRewards(run: Run): Promise<void> {
@@ -82,7 +82,7 @@ export async function collectPlaytime(run: Run): Promise<void> {
 }
 
 /** The mine yields a gem every so often, up to a full load. */
-const GEM_EVERY = 90 * MINUTE
+const GEM_EVERY = 90 * MINUTE_MS
 const FULL_LOAD = 15
 
 export async function collectGemMine(run: Run): Promise<void> {

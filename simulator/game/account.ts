@@ -1,13 +1,12 @@
 import { resource } from '../../app/shared/resources.ts'
 import type { ArenaInboxItem, QuestRow, RosterHeroObservation } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight, nextMidnight } from '../../app/shared/time.ts'
+import { DAY_MS, lastMidnight, MINUTE_MS, nextMidnight, stamp } from '../../app/shared/time.ts'
 import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
 import { type ArenaPage, createOpponents } from './arena.ts'
 import { type BackgroundBattles, fightOn } from './background.ts'
 import { CAMPAIGN_ENERGY, winCampaignBattle } from './campaign.ts'
 import { anyFamily, createChampions } from './champions.ts'
 import { Chance } from './chance.ts'
-import { DAY, MINUTE, SECOND, stamp } from './clock.ts'
 import { createDemonLord, type DemonLord, periodStart } from './demon-lord.ts'
 import { createDoomTower, type DoomTower, rotationOf } from './doom-tower.ts'
 import { createLiveArena, followMatch, type LiveArena } from './live-arena.ts'
@@ -66,13 +65,13 @@ export interface Account {
 }
 
 /** The last playtime reward of a day unlocks after this time. */
-export const PLAYTIME = 150 * MINUTE
+export const PLAYTIME = 150 * MINUTE_MS
 export const PLAYTIME_REWARDS = 10
 
 /** Nine kinds of glyphs in six ranks. */
 const GLYPHS = [0, 10, 20, 30, 40, 50, 60, 70, 80].flatMap(kind => [1, 2, 3, 4, 5, 6].map(rank => 7000 + kind + rank))
 const ENERGY_REFILL = 100
-const BATTLE_TIME = 20 * SECOND
+const BATTLE_TIME = 20_000
 
 interface AccountTraits {
   name: string
@@ -111,7 +110,7 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     newGear: [],
     nextGearId: 100_000,
     marketBought: null,
-    gemMineEmptiedAt: now - chance.between(0, DAY),
+    gemMineEmptiedAt: now - chance.between(0, DAY_MS),
     gifts: { loyalty: true, shop: 0 },
     weeklyRewards: { classic: 1, tag: chance.between(20, 90) },
     battles: {},
@@ -142,7 +141,7 @@ export function copyAccount({ stock, chance, ...facts }: Account): Account {
 
 /** Lets time pass for an account: everything that comes by itself comes now. */
 export function liveUntil(account: Account, now: number): void {
-  for (let midnight = nextMidnight(account.livedUntil); midnight <= now; midnight += DAY) beginDay(account, midnight)
+  for (let midnight = nextMidnight(account.livedUntil); midnight <= now; midnight += DAY_MS) beginDay(account, midnight)
   account.stock.growUntil(now)
   if (periodStart(now) !== account.demonLord.periodStart) account.demonLord = createDemonLord(now, account.demonLord)
   if (rotationOf(now) !== account.doomTower.rotation) account.doomTower = createDoomTower(now)
@@ -168,16 +167,16 @@ function beginDay(account: Account, midnight: number): void {
   Object.assign(account.liveArena, { battles: 0, victories: 0, refillTaken: false, rewards: [] })
   if (new Date(midnight).getUTCDay() === 1) account.weeklyRewards = { classic: 1, tag: chance.between(20, 90) }
   account.inbox.push({
-    ItemId: midnight / DAY,
+    ItemId: midnight / DAY_MS,
     ResourceTypeId: chance.oneOf([resource.classicToken, resource.tagToken, resource.liveToken]),
     Tokens: chance.oneOf([5, 10]),
-    ExpiresUtc: stamp(midnight + 3 * DAY),
+    ExpiresUtc: stamp(midnight + 3 * DAY_MS),
   })
 }
 
 /** The crypts that are open on the day of `now`, by the type of their keys: five of fifteen, in turn. */
 export function openCrypts(now: number): number[] {
-  const first = (lastMidnight(now) / DAY) % 3
+  const first = (lastMidnight(now) / DAY_MS) % 3
   return Array.from({ length: 16 }, (_, index) => 501 + index).filter(
     (crypt, index) => crypt !== 504 && index % 3 === first,
   )

@@ -1,7 +1,7 @@
 import type { ArenaOpponent } from '../../app/shared/snapshot/snapshot.ts'
+import { MINUTE_MS } from '../../app/shared/time.ts'
 import { anyFamily } from './champions.ts'
 import type { Chance } from './chance.ts'
-import { MINUTE } from './clock.ts'
 
 export interface ArenaPage {
   opponents: ArenaOpponent[]
@@ -10,7 +10,7 @@ export interface ArenaPage {
 }
 
 /** Asking is free again after this time. */
-export const FREE_REFRESH_EVERY = 15 * MINUTE
+export const FREE_REFRESH_EVERY = 15 * MINUTE_MS
 
 /** The ten opponents of one arena page; a tag team brings three teams. */
 export function createOpponents(chance: Chance, teams: 1 | 3): ArenaOpponent[] {

@@ -1,11 +1,10 @@
 import { resource } from '../../app/shared/resources.ts'
 import type { DemonLordDifficulty, DemonLordState } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight } from '../../app/shared/time.ts'
+import { DAY_MS, HOUR_MS, lastMidnight, stamp } from '../../app/shared/time.ts'
 import type { Chance } from './chance.ts'
-import { DAY, HOUR, stamp } from './clock.ts'
 import type { Stock } from './stock.ts'
 
-const BOSS_HOUR = 10 * HOUR
+const BOSS_HOUR = 10 * HOUR_MS
 const HIGHEST = 5
 /** Those that the clan has opened. */
 export const DIFFICULTIES = [3, 4, 5]
@@ -43,7 +42,7 @@ export function attackDemonLord({ attacks }: DemonLord, difficulty: number, chan
 
 export function readDemonLord(demonLord: DemonLord, stock: Stock, now: number): DemonLordState {
   const nextKeyAt = stock.nextAt(resource.demonLordKey)
-  const nextPeriod = stamp(demonLord.periodStart + DAY)
+  const nextPeriod = stamp(demonLord.periodStart + DAY_MS)
   return {
     StartTimeUtc: stamp(demonLord.periodStart),
     NextRefreshTimeUtc: nextPeriod,
@@ -60,13 +59,13 @@ export function readDemonLord(demonLord: DemonLord, stock: Stock, now: number): 
 /** The clan fights all day: the boss loses health evenly through its period. */
 function readDifficulty({ periodStart, attacks }: DemonLord, difficulty: number, now: number): DemonLordDifficulty {
   const fullHealth = 640_000_000 * (difficulty - 1)
-  const damage = Math.floor(fullHealth * 0.9 * ((now - periodStart) / DAY))
+  const damage = Math.floor(fullHealth * 0.9 * ((now - periodStart) / DAY_MS))
   return {
     DifficultyId: difficulty,
     HealthLeft: fullHealth - damage,
     DamageTaken: damage,
-    Revision: Math.floor(periodStart / DAY),
-    Element: 1 + ((periodStart / DAY + difficulty) & 3),
+    Revision: Math.floor(periodStart / DAY_MS),
+    Element: 1 + ((periodStart / DAY_MS + difficulty) & 3),
     OwnAttack: attacks[difficulty] ?? null,
     Chests: [3, 4].map(range => ({
       RangeId: range,

@@ -1,13 +1,12 @@
 import type { DoomTowerBackground, DoomTowerDifficulty, DoomTowerState } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight } from '../../app/shared/time.ts'
+import { DAY_MS, HOUR_MS, lastMidnight, MINUTE_MS, stamp } from '../../app/shared/time.ts'
 import type { BackgroundBattles } from './background.ts'
-import { DAY, HOUR, MINUTE, stamp } from './clock.ts'
 
 const REGION = 703
 const FLOORS = 120
 const SECRET_ROOMS = 12
 const BOSS_FLOORS = Array.from({ length: FLOORS / 10 }, (_, index) => 10 * (index + 1))
-const ROTATION = 30 * DAY
+const ROTATION = 30 * DAY_MS
 const FIRST_ROTATION = Date.UTC(2026, 0, 7, 12)
 /** The bosses of this region by floor; they return in the same order. */
 const BOSSES = [22590, 22500, 22450, 22600]
@@ -88,7 +87,7 @@ export function readDoomTower(tower: DoomTower, background: BackgroundBattles | 
     RegionTypeId: REGION,
     RotationLastUpdateUtc: stamp(start),
     UserRotationLastUpdateUtc: stamp(start),
-    DurationMinutes: ROTATION / MINUTE,
+    DurationMinutes: ROTATION / MINUTE_MS,
     SelectedDifficultyId: 2,
     MaxSeenDifficultyId: 2,
     AutoClimbMode: false,
@@ -124,7 +123,7 @@ function readBackground(background: BackgroundBattles | null): DoomTowerBackgrou
 function readDifficulty({ passed }: DoomTower, difficulty: Difficulty, start: number): DoomTowerDifficulty {
   const { floors, rooms } = passed[difficulty]
   const current = Math.min(floors + 1, FLOORS)
-  const passedAt = (floor: number) => stamp(start + floor * HOUR)
+  const passedAt = (floor: number) => stamp(start + floor * HOUR_MS)
   return {
     DifficultyId: difficulty,
     StageIndicatorStageId: stageOf(difficulty, current),

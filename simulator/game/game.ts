@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
+import { stamp } from '../../app/shared/time.ts'
 import type { ActionFault, Departure, Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
-import { stamp } from './clock.ts'
 import { abandonLiveArena, screensOf } from './live-arena.ts'
 
 /** One game process. */

@@ -1,8 +1,7 @@
 import { resource } from '../../app/shared/resources.ts'
 import { OBJECTIVE_FACTS } from '../../app/shared/snapshot/quests.ts'
 import type { QuestObjective, QuestRow } from '../../app/shared/snapshot/snapshot.ts'
-import { lastMidnight, nextMidnight } from '../../app/shared/time.ts'
-import { DAY, stamp } from './clock.ts'
+import { DAY_MS, lastMidnight, nextMidnight, stamp } from '../../app/shared/time.ts'
 import { balance } from './stock.ts'
 
 type Facts = Partial<Omit<QuestObjective, 'Class' | 'CompletionStateId' | 'Interpreted'>>
@@ -107,7 +106,7 @@ const questSets: QuestSet[] = [
   {
     holds: quest => quest.PeriodicQuestGroupId === 2,
     from: weekStart,
-    until: now => weekStart(now) + 7 * DAY,
+    until: now => weekStart(now) + 7 * DAY_MS,
     kinds: () => [10, 20, 30, 40, 50].map((points, index) => periodic(2, 9001 + index, points)),
   },
   {
@@ -135,14 +134,14 @@ export function openQuests(quests: readonly QuestRow[], now: number): QuestRow[]
     const running = quests.filter(quest => holds(quest) && Date.parse(quest.TimeDeadlineUtc as string) > now)
     if (running.length > 0) return running
     const openedAt = from(now)
-    const firstId = (openedAt / DAY) * 1000 + set * 100
+    const firstId = (openedAt / DAY_MS) * 1000 + set * 100
     return kinds(openedAt).map((kind, index) => createQuest(firstId + index, kind, openedAt, until(now)))
   })
 }
 
 function weekStart(now: number): number {
   const daysSinceMonday = (new Date(now).getUTCDay() + 6) % 7
-  return lastMidnight(now) - daysSinceMonday * DAY
+  return lastMidnight(now) - daysSinceMonday * DAY_MS
 }
 
 function monthStart(now: number, monthsLater: number): number {
@@ -152,7 +151,7 @@ function monthStart(now: number, monthsLater: number): number {
 
 /** Two campaign quests take turns; the last quest asks for all others. */
 function dailyQuests(today: number): QuestKind[] {
-  const campaign = (today / DAY) % 2 === 0 ? periodic(1, 110102, 7) : periodic(1, 110103, 3)
+  const campaign = (today / DAY_MS) % 2 === 0 ? periodic(1, 110102, 7) : periodic(1, 110103, 3)
   return [
     periodic(1, 110000, 3),
     periodic(1, 110003, 3),

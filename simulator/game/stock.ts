@@ -1,8 +1,8 @@
 import names from '../../app/shared/resource-names.json' with { type: 'json' }
 import { resource } from '../../app/shared/resources.ts'
 import type { ResourceBalance } from '../../app/shared/snapshot/snapshot.ts'
+import { HOUR_MS, MINUTE_MS } from '../../app/shared/time.ts'
 import type { Chance } from './chance.ts'
-import { HOUR, MINUTE } from './clock.ts'
 
 /** Every resource type that the game knows. */
 const stockedTypes = Object.keys(names).map(Number)
@@ -17,11 +17,11 @@ function nameOf(type: number): string | null {
 
 /** What comes back on its own, one by one, up to a cap. */
 const growth: Record<number, { cap: number; every: number }> = {
-  [resource.energy]: { cap: 130, every: 3 * MINUTE },
-  [resource.classicToken]: { cap: 10, every: HOUR },
-  [resource.tagToken]: { cap: 10, every: HOUR },
-  [resource.liveToken]: { cap: 5, every: 3 * HOUR },
-  [resource.demonLordKey]: { cap: 2, every: 6 * HOUR },
+  [resource.energy]: { cap: 130, every: 3 * MINUTE_MS },
+  [resource.classicToken]: { cap: 10, every: HOUR_MS },
+  [resource.tagToken]: { cap: 10, every: HOUR_MS },
+  [resource.liveToken]: { cap: 5, every: 3 * HOUR_MS },
+  [resource.demonLordKey]: { cap: 2, every: 6 * HOUR_MS },
 }
 
 /** Coins and gold of the Grim Forest, which its vendor takes at once. */

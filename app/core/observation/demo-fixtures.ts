@@ -4,6 +4,7 @@ import {
   type SnapshotEnvelope,
   type SnapshotState,
 } from '../../shared/snapshot/snapshot.ts'
+import { stamp } from '../../shared/time.ts'
 import { demoAccount } from './demo-fixtures/account.ts'
 import { demoCapabilities } from './demo-fixtures/capabilities.ts'
 import { demoQuests } from './demo-fixtures/quests.ts'
@@ -29,7 +30,7 @@ export function demoSnapshot(pid: number, tick: number, now = Date.now()): DemoR
     engine_api_version: ENGINE_API_VERSION,
     reader_version: 'fixture',
     pid,
-    captured_utc: new Date(now).toISOString(),
+    captured_utc: stamp(now),
     action_gate: {
       status: 'unavailable',
       code: 'ACTION_GATE_UNAVAILABLE',

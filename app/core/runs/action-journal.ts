@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { ActionJournalSnapshot, ActionRun } from '../../shared/action-runs.ts'
 import { CLIENT_DISCONNECT_OUTPUT_SUFFIX, DESKTOP_STOP_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
-import { DAY_MS, parseUtcIso, utcDay } from '../../shared/time.ts'
+import { DAY_MS, parseUtcIso, stamp, utcDay } from '../../shared/time.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { renamePatiently } from '../files/patient-rename.ts'
 import { JournalFolder } from './journal-folder.ts'
@@ -275,7 +275,7 @@ function isRunning({ status }: ActionRun): boolean {
 /** Ends a run that was cut off, by a stop or by the end of its game: the game may have changed. */
 export function cutOff(run: ActionRun, sentence: string, now: number): void {
   run.status = 'uncertain'
-  run.finishedAt = new Date(now).toISOString()
+  run.finishedAt = stamp(now)
   run.output += sentence
   if (sentence !== CLIENT_DISCONNECT_OUTPUT_SUFFIX) run.stoppedByOperator = true
 }

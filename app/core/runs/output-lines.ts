@@ -8,6 +8,7 @@ import type {
 import { backgroundResolutionFrame } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { anything, integerIn, isRecord, oneOf, record, textOf, where } from '../../shared/shape.ts'
+import { stamp } from '../../shared/time.ts'
 import type { ProcessOutput } from '../engine/engine-process.ts'
 import {
   CHANNEL_CONTROL_PREFIX,
@@ -131,7 +132,7 @@ function backgroundOf({ action, targetStageId }: ActionRun, operation: Operation
 }
 
 function summaryOf(line: string, now: number): SummaryEvent {
-  const at = new Date(now).toISOString()
+  const at = stamp(now)
   try {
     const summary: unknown = JSON.parse(line.slice(SUMMARY_PREFIX.length))
     if (isRecord(summary) && typeof summary.kind === 'string') return { at, ...summary } as SummaryEvent

@@ -2,6 +2,7 @@ import { readFileSync, rmSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { type GearSellHistoryRow, type GearSellPolicy, gearSellDefaults } from '../../shared/settings/gear-sell.ts'
 import { boolean, fits, isRecord, record } from '../../shared/shape.ts'
+import { stamp } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import { deepFreeze, statusOf } from '../files/file-cache.ts'
 import { AccountFiles, accountKey } from './account-files.ts'
@@ -66,7 +67,7 @@ export class GearSellStore {
       fileName: basename(sourcePath),
       sourcePath,
       ...summary,
-      loadedAt: new Date(now).toISOString(),
+      loadedAt: stamp(now),
       hasValidFile: true,
     })
   }

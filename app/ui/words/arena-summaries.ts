@@ -1,4 +1,5 @@
 import { boolean, either, having, integer, list, string } from '../../shared/shape.ts'
+import { instantAt } from '../../shared/tick-counts.ts'
 import { HOUR_MS } from '../../shared/time.ts'
 import { championName } from './champion-names.ts'
 import { maybe, type SummaryTeller, teller } from './summary-teller.ts'
@@ -79,12 +80,12 @@ function inboxRefill(source: string): SummaryTeller {
   })
 }
 
-/** 1970 on the game's clock, which counts 100 ns from the year 1 */
-const EPOCH_MS = 62_135_596_800_000
+/** The start of the game's clock, which counts in steps of 100 ns */
+const CLOCK_START = instantAt(0n)
 
 /** When a refill would have expired, seen from the moment in which it was taken. */
 export function refillExpiryText(expiresTicks: string | number, at: string): string {
-  const expiry = Math.round(Number(expiresTicks) / 10_000) - EPOCH_MS
+  const expiry = CLOCK_START + Math.round(Number(expiresTicks) / 10_000)
   const hours = (expiry - Date.parse(at)) / HOUR_MS
   if (hours >= 48) return `expiring in ${Math.round(hours / 24)} days`
   if (hours >= 1) return `expiring in ${Math.round(hours)} hours`

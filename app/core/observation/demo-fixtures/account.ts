@@ -1,7 +1,6 @@
 import type { ArenaInbox, DemonLordState, PlaytimeRewards, SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
-import { DAY_MS, HOUR_MS, lastMidnight, MINUTE_MS, nextMidnight } from '../../../shared/time.ts'
+import { DAY_MS, HOUR_MS, lastMidnight, MINUTE_MS, nextMidnight, stamp } from '../../../shared/time.ts'
 import { demoDoomTower } from './doom-tower.ts'
-import { stamp } from './times.ts'
 
 const names = ['Aster', 'Rowan', 'Morrow', 'Ember', 'Vale']
 

@@ -1,6 +1,5 @@
 import type { QuestObjective, QuestRow, QuestsReading, SnapshotState } from '../../../shared/snapshot/snapshot.ts'
-import { nextMidnight } from '../../../shared/time.ts'
-import { stamp } from './times.ts'
+import { nextMidnight, stamp } from '../../../shared/time.ts'
 
 const DAILY = 1
 const WEEKLY = 2

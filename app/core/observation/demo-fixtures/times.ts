@@ -1,3 +1,0 @@
-export function stamp(instant: number): string {
-  return new Date(instant).toISOString()
-}
