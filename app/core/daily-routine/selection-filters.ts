@@ -2,7 +2,7 @@ import type { ActionName } from '../../shared/actions.ts'
 import { activeViews, showsView } from '../../shared/snapshot/reading.ts'
 import { showsReport } from '../reconciliation/game-reports.ts'
 import { GRIM_FOREST_TRAIT_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
-import { holdKeysFrom, withheldByHold } from '../runs/operation-hold-scope.ts'
+import { holdKeysFrom, isUnderWay, withheldByHold } from '../runs/operation-hold-scope.ts'
 import { QUESTS_DIALOG, QUESTS_NAVIGATION_REFUSALS } from './foreground-navigation.ts'
 import { grimForestBattlePending, isCapturedAfter, lastForestRun } from './grim-forest-steps.ts'
 import type { RoutineFacts } from './routine-facts.ts'
@@ -88,8 +88,8 @@ function backgroundAccountingWait({ action }: RoutineRow, { background }: Routin
 }
 
 /** The game fights on for this target, though no sample shows the battle yet. */
-function pendingGameWait(row: RoutineRow, { holds }: RoutineFacts): string | null {
-  const fought = holds.filter(({ verdict }) => verdict === 'pending-game')
+function pendingGameWait(row: RoutineRow, { holds, now }: RoutineFacts): string | null {
+  const fought = holds.filter(hold => isUnderWay(hold, now))
   return withheldByHold(row, holdKeysFrom(fought)) ? BACKGROUND_BATTLE : null
 }
 

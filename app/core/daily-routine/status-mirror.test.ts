@@ -58,12 +58,18 @@ test('the Classic Arena waits for rules of its own, or for a file that can be re
   assert.match(status().notices[0] ?? '', /^DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: (?!no saved)/)
 })
 
-test('a battle that goes on in the background calls nobody; an end that is not known does', () => {
+test('a battle that goes on or has just ended calls nobody; an end that stays unknown does', () => {
+  const now = Date.parse('2026-03-04T12:00:00Z')
   const hold = { id: '1', accountId: 7, status: 'uncertain', reason: 'MATCHING_GAME_RUN' } as const
   const battle = { ...hold, action: 'campaign-daily', targetKey: 'quest:5', verdict: 'pending-game' } as const
   const lost = { ...hold, action: 'doom-tower-silver', targetStageId: 7, verdict: 'unknown' } as const
-  assert.equal(uncertaintyNotice([battle]), null)
-  assert.match(uncertaintyNotice([battle, lost]) ?? '', /^DAILY_ROUTINE_UNCERTAIN: doom-tower-silver\/stage:7 has /)
+  const ended = { ...lost, readAfter: '2026-03-04T12:00:00Z' }
+  assert.equal(uncertaintyNotice([battle, ended], now + 2000), null)
+  assert.match(uncertaintyNotice([battle, ended], now + 6000) ?? '', /stage:7 has /)
+  assert.match(
+    uncertaintyNotice([battle, lost], now) ?? '',
+    /^DAILY_ROUTINE_UNCERTAIN: doom-tower-silver\/stage:7 has /,
+  )
 })
 
 test('the Run order decides which of two ready areas is next', () => {

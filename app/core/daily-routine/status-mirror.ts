@@ -7,7 +7,7 @@ import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservedClient } from '../observation/observation.ts'
-import type { HoldRow } from '../runs/operation-hold-scope.ts'
+import { type HoldRow, isUnderWay } from '../runs/operation-hold-scope.ts'
 import type { AccountMemory } from './account-memory.ts'
 import { summarizeActivities } from './activity-badges.ts'
 import { forgeQuestBlockers } from './areas/forge.ts'
@@ -116,7 +116,7 @@ function viewSnapshot(
   const dialogs = unknownDialogs(client, routine.now())
   return {
     busyRunning: running.length > 0,
-    operationHolds: holds.map(operationHold),
+    operationHolds: holds.map(hold => operationHold(hold, facts.now)),
     policy: policies.daily,
     selection,
     advancedQuestAreas: { ...areas, 'Gear Selling': settings.gearSell.isEnabledWithValidFile(accountId) },
@@ -132,7 +132,7 @@ function viewSnapshot(
     notices: [
       policies.failures['Classic Arena'],
       runOrderNotice(policies),
-      uncertaintyNotice(holds),
+      uncertaintyNotice(holds, facts.now),
       dialogs.length > 0 &&
         `DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG: account ${accountId} is waiting for a verified exit from (${dialogs.join(', ')}); observation and reconciliation continue.`,
       ...running.slice(0, 1).map(busyNotice),
@@ -160,9 +160,8 @@ function runOrderNotice({ failures }: RoutinePolicies): string | null {
   return failure ? `${failure} Using the default priority. Demon Lord is off until the file can be read.` : null
 }
 
-/** What the game itself still works on is nothing uncertain: it must not call the operator. */
-export function uncertaintyNotice(holds: readonly HoldRow[]): string | null {
-  const uncertain = holds.filter(({ verdict }) => verdict !== 'pending-game')
+export function uncertaintyNotice(holds: readonly HoldRow[], now: number): string | null {
+  const uncertain = holds.filter(hold => !isUnderWay(hold, now))
   return uncertain.length > 0
     ? `DAILY_ROUTINE_UNCERTAIN: ${uncertain.map(nameHold).join(', ')} has an unresolved operation; only those targets are held and other activities keep running — nothing is replayed.`
     : null
@@ -186,14 +185,14 @@ function workReasons(selection: RoutineSelection): string[] {
   )
 }
 
-function operationHold(row: HoldRow): RoutineOperationHold {
-  const { id, action, targetKey, targetStageId, verdict, reason } = row
+function operationHold(row: HoldRow, now: number): RoutineOperationHold {
+  const { id, action, targetKey, targetStageId, reason } = row
   const account = id.startsWith('restart:') ? 'post-stop-read' : 'store'
   return {
     kind: action === '*' ? account : 'target',
     action,
     target: targetKey ?? (targetStageId == null ? null : `stage:${targetStageId}`),
-    pendingGame: verdict === 'pending-game',
+    pendingGame: isUnderWay(row, now),
     reason: reason || 'Unverified operation',
   }
 }

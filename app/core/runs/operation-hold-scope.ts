@@ -1,4 +1,5 @@
 import { type ActionName, OPERATION_ACTIONS } from '../../shared/actions.ts'
+import { instantOf } from '../../shared/time.ts'
 import type { Verdict } from './verdicts.ts'
 
 /** What names the unit of work of a held command or of one that would be sent. */
@@ -28,6 +29,14 @@ export interface HoldRow extends WorkTarget {
   operationId?: string | null
   /** A sample captured later should have settled it. */
   readAfter?: string | null
+}
+
+/** How long the game may take to show what a finished run has done */
+const RESULT_SHOWS_MS = 5000
+
+/** What the game itself still works on, or is about to show, is nothing uncertain: it must not call the operator. */
+export function isUnderWay({ verdict, readAfter }: HoldRow, now: number): boolean {
+  return verdict === 'pending-game' || now - instantOf(readAfter) < RESULT_SHOWS_MS
 }
 
 /**
