@@ -314,6 +314,11 @@ export class ActionManager {
     return this.journal.list()
   }
 
+  /** Since each account was started. */
+  sessionRuns(): readonly ActionRun[] {
+    return this.journal.sessionRuns()
+  }
+
   /** Those of one account, of the last day and since it was started. */
   runsOf(accountId: number): readonly ActionRun[] {
     return this.journal.runsOf(accountId)

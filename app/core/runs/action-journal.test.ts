@@ -202,7 +202,7 @@ test('a session leaves out rows from before it, but never what still runs', asyn
   const runs = journal.sessionRunsOf(42)
   assert.deepEqual(runs, [running])
   assert.equal(journal.sessionRunsOf(42), runs)
-  assert.deepEqual(journal.sessionRunsOf(7), [other])
+  assert.deepEqual(journal.sessionRuns(), [running, other])
   journal.record(Object.assign(running, { status: 'uncertain' }))
   assert.deepEqual(journal.sessionRunsOf(42), [])
 })

@@ -169,6 +169,11 @@ export class ActionJournal {
     return runs
   }
 
+  /** The same of all accounts, in the order in which they were started. */
+  sessionRuns(): readonly Readonly<ActionRun>[] {
+    return Object.freeze(this.runs.filter(run => this.isOfSession(run)).map(run => this.#copyOf(run)))
+  }
+
   /** What runs for an account or in a process. */
   runningRuns(pid: number | null, accountId: number | null): Readonly<ActionRun>[] {
     return this.#running(pid, accountId).map(run => this.#copyOf(run))
