@@ -13,7 +13,7 @@ import type { Cooldown } from './task-cooldowns.ts'
 const FORGOTTEN_MS = 2 * 3_600_000
 
 /** What the routine started last by itself. */
-export interface LastDispatch {
+interface LastDispatch {
   action: ActionName
   /** Of its cooldown. */
   key: string

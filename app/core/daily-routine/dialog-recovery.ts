@@ -74,7 +74,7 @@ interface DialogFacts {
   runs: readonly ActionRun[]
 }
 
-export interface DialogDecision {
+interface DialogDecision {
   record: DialogRecord
   /** From when on the way back may be tried; null for as long as this dialog stays as it is. */
   tryAt: number | null

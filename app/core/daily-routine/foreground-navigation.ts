@@ -21,7 +21,7 @@ import { activityWait, readyTask, refused } from './routine-tasks.ts'
 const CLASSIC_ARENA_FINISH = 'BattleFinishArenaDialogContext'
 
 /** Results that the task of their own area settles. */
-export const AREA_RESULTS: ReadonlySet<string> = new Set([
+const AREA_RESULTS: ReadonlySet<string> = new Set([
   'BattleFinishFoggyForestDialogContext',
   'BattleFinishCursedCityDialogContext',
   'BattleFinishDungeonDialogContext',

@@ -42,7 +42,7 @@ const areas: ((facts: RoutineFacts) => RoutineRow | RoutineRow[] | null)[] = [
   evaluateForgeTask,
 ]
 
-export interface RoutineEvaluation {
+interface RoutineEvaluation {
   /** The tasks of all areas that take part. */
   rows: RoutineRow[]
   /** What the account does next, or waits for. */

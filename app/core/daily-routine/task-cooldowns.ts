@@ -33,7 +33,7 @@ export interface Cooldown {
 }
 
 /** What is remembered of an account's tasks. */
-export interface TaskMemory {
+interface TaskMemory {
   /** By the keys of their tasks. */
   cooldowns: ReadonlyMap<string, Cooldown>
   /** When the battle was first seen that the game fights by itself now. */

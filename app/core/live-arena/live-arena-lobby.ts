@@ -97,7 +97,7 @@ export type LobbyAction =
   | { kind: typeof CHECK | typeof CANCEL | typeof CLAIM }
 
 /** What comes before a search. Checkpoint and ledger are the given ones unless the decision changed them. */
-export interface LobbyReply {
+interface LobbyReply {
   kind: 'hold' | 'wait' | 'ready' | 'action'
   reason: string
   lobby: LobbyCheckpoint | null

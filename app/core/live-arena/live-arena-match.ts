@@ -7,7 +7,7 @@ import { FRESH_MS, type LiveArenaObservation } from './live-arena-observation.ts
 
 const JOURNEY_MS = 25 * 60_000
 
-export interface MatchFacts {
+interface MatchFacts {
   observation: LiveArenaObservation
   policy: LiveArenaPolicy
   /** The account's match; null when there is none. */
@@ -19,7 +19,7 @@ export interface MatchFacts {
  * `hold`: something is wrong or unproven. `wait`: what must come next does not show yet. A reply with a new journey may
  * be acted on only when that journey was saved.
  */
-export interface LiveArenaReply {
+interface LiveArenaReply {
   kind: 'hold' | 'wait' | 'action' | 'settled'
   reason: string
   journey: LiveArenaJourney | null

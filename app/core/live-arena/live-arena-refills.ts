@@ -101,7 +101,7 @@ function itemKey({ itemId, expiresUtc }: Pick<InboxLedgerRow, 'itemId' | 'expire
 }
 
 /** What waits in the inbox, as long as it is fresh and of the observation's day. */
-export interface InboxInventory {
+interface InboxInventory {
   asOfMs: number
   items: ArenaInboxItem[]
 }
@@ -118,7 +118,7 @@ export function inventory(
   return error === null && items && isCurrent ? { asOfMs, items } : null
 }
 
-export interface InboxFacts {
+interface InboxFacts {
   inventory: InboxInventory
   observation: ArenaFacts
   policy: LiveArenaPolicy

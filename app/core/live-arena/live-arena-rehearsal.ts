@@ -10,7 +10,7 @@ import { LiveArenaSession } from './live-arena-session.ts'
 import { fixtureInbox, fixtureOpponents, fixtureRoster, fixtureStart } from './rehearsal-fixtures.ts'
 import type { LiveArenaRecord } from './session-record.ts'
 
-export interface RehearsalRow {
+interface RehearsalRow {
   phase: string
   detail: string
   /** The kinds of champions that the row is about. */
@@ -18,7 +18,7 @@ export interface RehearsalRow {
 }
 
 /** What the made-up account owns. */
-export interface FixtureWallet {
+interface FixtureWallet {
   fights: number
   losses: number
   tokens: number
@@ -50,7 +50,7 @@ const scenarios = {
   shop: { ...start, fights: 10, dailyClaimed: true },
 }
 
-export interface Rehearsal {
+interface Rehearsal {
   accountId: number
   policy: LiveArenaPolicy
   tier: DraftFacts['tier']

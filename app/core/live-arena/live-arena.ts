@@ -3,7 +3,7 @@ import { LiveArenaRuntime } from './live-arena-runtime.ts'
 import { LiveArenaSession } from './live-arena-session.ts'
 import { SessionFiles } from './session-files.ts'
 
-export interface LiveArenaOptions {
+interface LiveArenaOptions {
   durablePath: (name: string) => string
   demo: boolean
 }

@@ -3,7 +3,7 @@ import { PATIENCE_MS } from './live-arena-observation.ts'
 import { type LiveArenaRecord, MAX_RESERVATIONS, type RewardReservation } from './session-record.ts'
 
 /** The rewards that a lobby offers. */
-export interface OfferedRewards {
+interface OfferedRewards {
   dayKey: string
   observedAtMs: number
   rewards: LiveLobbyReward[]

@@ -8,7 +8,7 @@ import { blocked, type LiveArenaTask, ready } from './live-arena-task.ts'
 import { isReserved } from './lobby-rewards.ts'
 import type { LiveArenaRecord } from './session-record.ts'
 
-export interface LobbyVisit {
+interface LobbyVisit {
   state: SnapshotState
   facts: ArenaFacts
   record: LiveArenaRecord | null
@@ -18,7 +18,7 @@ export interface LobbyVisit {
 }
 
 /** What comes before a ranked search: a task of its own, or the lobby for the rules of the match. */
-export type LobbyReading = { task: LiveArenaTask; reward?: LiveLobbyReward } | { observation: LiveArenaObservation }
+type LobbyReading = { task: LiveArenaTask; reward?: LiveLobbyReward } | { observation: LiveArenaObservation }
 
 export function visitLobby(visit: LobbyVisit): LobbyReading {
   const { state, facts, now } = visit

@@ -18,7 +18,7 @@ const SEARCHING = 1
 const ASSIGNED: (number | null)[] = [2, 3]
 const WIN = 1
 
-export interface MatchSample {
+interface MatchSample {
   state: SnapshotState
   account: SnapshotAccount
   facts: ArenaFacts
@@ -27,7 +27,7 @@ export interface MatchSample {
 
 export type Dismissal = Pick<LiveArenaStep, 'step' | 'matchId' | 'revision'>
 
-export interface MatchReading {
+interface MatchReading {
   /** The match in front as the rules read it, or why it is left alone. */
   seen: LiveArenaObservation | string
   /** Takes the result away that is in front. */

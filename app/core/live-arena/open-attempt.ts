@@ -6,7 +6,7 @@ import { type ArenaFacts, PATIENCE_MS } from './live-arena-observation.ts'
 import { wasRefused } from './refused-runs.ts'
 import type { LiveArenaRecord } from './session-record.ts'
 
-export interface AttemptFacts {
+interface AttemptFacts {
   record: LiveArenaRecord
   journey: LiveArenaJourney
   facts: ArenaFacts
@@ -17,7 +17,7 @@ export interface AttemptFacts {
 }
 
 /** What an idle lobby makes of a match that was begun and has no result. */
-export interface AttemptEnd {
+interface AttemptEnd {
   /** The record without the match; null while nothing proves its end. */
   ended: LiveArenaRecord | null
   cause: string

@@ -4,7 +4,7 @@ import type { QuestReadback } from './match-results.ts'
 import { type LiveArenaRecord, withDay } from './session-record.ts'
 
 /** What a lobby counts, and the quests that it shows. */
-export interface LobbyCounters extends Omit<QuestReadback, 'baselines'> {
+interface LobbyCounters extends Omit<QuestReadback, 'baselines'> {
   dayKey: string
   observedAtMs: number
   quests: RankedQuestRow[]

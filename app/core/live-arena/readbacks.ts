@@ -10,14 +10,14 @@ import { creditInLobby } from './quest-credits.ts'
 import { releaseRefusedSteps } from './refused-steps.ts'
 import { emptyDay, type LiveArenaRecord, withDay } from './session-record.ts'
 
-export interface ReadbackFacts {
+interface ReadbackFacts {
   state: SnapshotState
   facts: ArenaFacts
   now: number
   runs: readonly ActionRun[]
 }
 
-export interface Readback {
+interface Readback {
   /** The same record when the sample says nothing new. */
   read: (record: LiveArenaRecord, facts: ReadbackFacts) => LiveArenaRecord
   /** The cause when the record could not be saved. */

@@ -2,7 +2,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { instantOf } from '../../shared/time.ts'
 
 /** A step that was handed out, and between which instants its run must lie. */
-export interface HandedOutStep {
+interface HandedOutStep {
   accountId: number
   pid: number
   /** How its target key begins. */

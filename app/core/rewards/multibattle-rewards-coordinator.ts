@@ -125,7 +125,7 @@ function fingerprint({ identity, snapshot, account }: ReadClient, handoff: Hando
 }
 
 /** Whether a result in the background kept a campaign run from starting. */
-export function blockedByBackgroundResult(run: Readonly<ActionRun>): boolean {
+function blockedByBackgroundResult(run: Readonly<ActionRun>): boolean {
   return run.action === 'campaign-daily' && run.exitCode === 3 && refusals(run).campaign
 }
 

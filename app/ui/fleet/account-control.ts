@@ -6,9 +6,9 @@ import { useKeyed } from '../feeds/keyed.ts'
 import { Listenable, useListenable } from '../feeds/listenable.ts'
 import { pauseAccountRoutine, pushRoutineStatus, refreshRoutineStatus } from '../feeds/routine-status.ts'
 
-export type Control = 'run' | 'pause' | 'kill'
+type Control = 'run' | 'pause' | 'kill'
 
-export interface AccountControlState {
+interface AccountControlState {
   /** The control whose answer is awaited; until then no other one is heard. */
   pressed: Control | null
   /** Why the last one was refused */
@@ -16,7 +16,7 @@ export interface AccountControlState {
 }
 
 /** The operator’s own hand on one account. */
-export class AccountControl extends Listenable<AccountControlState> {
+class AccountControl extends Listenable<AccountControlState> {
   readonly #identity: AccountIdentity | null
 
   constructor(identity: AccountIdentity | null) {

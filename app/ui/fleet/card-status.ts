@@ -16,7 +16,7 @@ export interface CardStatus {
 }
 
 /** All that decides about the state of an account. */
-export interface CardSituation {
+interface CardSituation {
   botState: BotStatus['state'] | null
   /** Also true while the state is unread and the routine says so */
   isStopped: boolean

@@ -54,7 +54,7 @@ export interface FleetCardSummary extends CardStatus {
   pause: CardPause | null
 }
 
-export interface CardPause {
+interface CardPause {
   /** A command still settles; until then nothing can be resumed. */
   settling: boolean
   resumePending: boolean

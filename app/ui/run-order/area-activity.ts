@@ -5,7 +5,7 @@ import type { RunOrderArea } from '../../shared/run-order.ts'
 import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 
 /** What goes on in an area. */
-export interface AreaActivityFlags {
+interface AreaActivityFlags {
   /** A command runs. */
   foreground: boolean
   /** The game fights on by itself. */

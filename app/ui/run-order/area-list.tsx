@@ -9,7 +9,7 @@ import type { BoardRow } from './board-rows.ts'
 import { RunOrderRow } from './run-order-row.tsx'
 import type { SavedPlan } from './saved-plan.ts'
 
-export interface AreaListProps {
+interface AreaListProps {
   label: string
   order: RunOrderArea[]
   /** The position of the first row on the whole board */

@@ -24,7 +24,7 @@ export interface BoardRow {
   affinity: string | null
 }
 
-export interface BoardFacts {
+interface BoardFacts {
   client: Client
   /** The last good one: a read that fails empties no balance. */
   snapshot: SnapshotEnvelope | null

@@ -14,7 +14,7 @@ const DAILY_QUEST_TASKS: { label: string; action: ActionName; anchorId: string; 
   { label: 'Campaign', action: 'campaign-daily', anchorId: 'quest-handler-campaign-daily', icon: 'map' },
 ]
 
-export interface QuestTask {
+interface QuestTask {
   label: string
   icon: IconName
   state: 'done' | 'blocked' | 'ready' | 'pending'

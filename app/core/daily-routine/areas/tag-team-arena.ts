@@ -35,7 +35,7 @@ export function evaluateTagArenaTask({ account, policies, runs, now }: RoutineFa
 }
 
 /** The refills that the rules let a run take; null when the inbox was not read. */
-export function tagRefillInbox(
+function tagRefillInbox(
   { ArenaInbox }: SnapshotAccount,
   { useExpiringInboxRefills, additionalInboxRefillsPerDay = 0 }: TagArenaSettings,
   now: number,
