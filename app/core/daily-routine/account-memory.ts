@@ -1,7 +1,7 @@
 import type { ActionName } from '../../shared/actions.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { CLOCK_TOLERANCE_MS } from '../../shared/time.ts'
+import { CLOCK_TOLERANCE_MS, HOUR_MS } from '../../shared/time.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { autoBattleSettings, PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
@@ -10,7 +10,7 @@ import type { AccountSample } from './routine-facts.ts'
 import type { Cooldown } from './task-cooldowns.ts'
 
 /** Longer than any task is left alone. */
-const FORGOTTEN_MS = 2 * 3_600_000
+const FORGOTTEN_MS = 2 * HOUR_MS
 
 /** What the routine started last by itself. */
 interface LastDispatch {

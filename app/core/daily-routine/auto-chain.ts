@@ -3,7 +3,7 @@ import type { AccountIdentity } from '../../shared/observation.ts'
 import type { RoutineSelection } from '../../shared/routine.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf, isFreshTime } from '../../shared/time.ts'
+import { instantOf, isFreshTime, MINUTE_MS } from '../../shared/time.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import type { AccountMemory } from './account-memory.ts'
 import { placeOf } from './area-screens.ts'
@@ -21,8 +21,8 @@ import { dispatchTask } from './task-dispatch.ts'
 import { isNextPartDue } from './unfinished-work.ts'
 
 /** Every sample brings a new look; after so long there is one without. */
-const IDLE_MS = 300_000
-const REFUSED_MS = 60_000
+const IDLE_MS = 5 * MINUTE_MS
+const REFUSED_MS = MINUTE_MS
 
 /** Refusals of the moment. */
 const notYet = /^(?:ACTION_(?:ACCOUNT_BUSY|ACCOUNT_PAUSED|IDENTITY_UNAVAILABLE|RESTART_READ_PENDING)|BOT_)/

@@ -1,5 +1,6 @@
 import type { CursedCityStatus } from '../../shared/cursed-city-status.ts'
 import type { CursedCityPolicy } from '../../shared/settings/cursed-city.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 
 /** What the city offers without keys. */
@@ -31,7 +32,7 @@ export interface CursedCityQuestion {
 
 const NOTHING: Offer = { quests: false, amius: false }
 const OFFER_MS = 30_000
-const NOTHING_MS = 60_000
+const NOTHING_MS = MINUTE_MS
 
 export type ReadCursedCityStatus = (accountId: number) => Promise<CursedCityStatus>
 

@@ -1,12 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { RunStatus } from '../../shared/action-runs.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
 import { type DialogRecord, decideDialog } from './dialog-recovery.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
-const MINUTE = 60_000
 const NEWS = 'NewFeatureDialogContext'
 
 interface Earlier {
@@ -34,9 +34,9 @@ function decide(earlier?: Earlier, screens: string[] = ['VillageContext']) {
 const cases: [what: string, decision: ReturnType<typeof decide>, tryAt: number | null][] = [
   ['is new is left at once', decide(), 0],
   ['stays after a way back that succeeded is left alone', decide({ status: 'succeeded' }), null],
-  ['opens again after one waits a minute', decide({ status: 'succeeded', instance: null }), NOON + MINUTE],
-  ['met a refused start waits a minute', decide({ status: null }), NOON + MINUTE],
-  ['met a third refusal waits four', decide({ status: 'not-executed', fruitless: 2 }), NOON + 4 * MINUTE],
+  ['opens again after one waits a minute', decide({ status: 'succeeded', instance: null }), NOON + MINUTE_MS],
+  ['met a refused start waits a minute', decide({ status: null }), NOON + MINUTE_MS],
+  ['met a third refusal waits four', decide({ status: 'not-executed', fruitless: 2 }), NOON + 4 * MINUTE_MS],
   ['covers the result of a battle is left alone', decide(undefined, ['BattleFinishArenaDialogContext']), null],
 ]
 

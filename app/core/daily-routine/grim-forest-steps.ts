@@ -2,7 +2,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { readOnce } from '../../shared/read-once.ts'
 import { activeViews, isValidated } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { ACTION_FRESH_MS, instantOf } from '../../shared/time.ts'
+import { ACTION_FRESH_MS, instantOf, MINUTE_MS } from '../../shared/time.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 
 /** The engine takes one step of the forest in each run, and prints how it ended. */
@@ -47,7 +47,7 @@ export function lastForestRun(runs: Runs): ActionRun | null {
 }
 
 /** A battle may take so long to cover the screen from which it was begun. */
-const BATTLE_OPENING_MS = 60_000
+const BATTLE_OPENING_MS = MINUTE_MS
 
 /** Whether the forest still fights the battle that it was seen to begin. Someone else may have left it since. */
 export function grimForestBattlePending({ runs, atBastion, capturedAt }: BattleFacts): boolean {

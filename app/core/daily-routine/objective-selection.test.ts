@@ -5,6 +5,7 @@ import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import { MINUTE_MS, stamp } from '../../shared/time.ts'
 import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
 import { evaluateRoutine } from './objective-selection.ts'
@@ -26,7 +27,7 @@ const closed = refusedTask('live-arena-match', 'Live Arena ranked window is clos
 const open: RoutineRow = { ...closed, state: 'ready', cause: 'Live Arena open' }
 const liveArena = { ...liveArenaDefaults, enabled: true }
 const ranBefore = (run: Partial<ActionRun>) => {
-  const session = [testRun({ finishedAt: new Date(NOON - 60_000).toISOString(), ...run })]
+  const session = [testRun({ finishedAt: stamp(NOON - MINUTE_MS), ...run })]
   return { all: session, session, client: session }
 }
 
@@ -140,7 +141,7 @@ test('an arena waits for a battle of the Grim Forest, unless the client is long 
     select({
       sample: { 'Account.TagTokens': 3 },
       policies: { ironTwins: null, tagArena: { ...tagArenaDefaults, enabled: true } },
-      runs: ranBefore({ ...battle, finishedAt: new Date(NOON - seconds * 1000).toISOString() }),
+      runs: ranBefore({ ...battle, finishedAt: stamp(NOON - seconds * 1000) }),
     })
   assert.equal(selectAfter(30).cause, 'Arena navigation waits for the confirmed Grim Forest battle to settle')
   assert.equal(selectAfter(90).state, 'ready')
@@ -163,7 +164,7 @@ test('a chest that nobody closes does not keep the client in the Live Arena', ()
 
 test('a lobby or settings that stay as they are do not keep the client for ever', () => {
   const settings = { Views: [view('VillageContext'), view('AutoBattleSettingsOverlayContext', 2)] }
-  const selectAfter = (sample: Changes, minutes: number) => select({ sample, screenSince: NOON - minutes * 60_000 })
+  const selectAfter = (sample: Changes, minutes: number) => select({ sample, screenSince: NOON - minutes * MINUTE_MS })
   const unread = screens('LiveArenaDialogContext')
   assert.equal(selectAfter(settings, 0.5).cause, 'waiting for the Auto Battles settings to close')
   assert.equal(selectAfter(settings, 1).action, 'return-bastion')
@@ -192,7 +193,7 @@ test('an account does not stay where nothing is to be done', () => {
   const told = { sample: lobby, liveArena: closed, policies: { ...off, liveArena }, screenSince: NOON - 10_000 }
   assert.equal(select(told).action, 'live-arena-match')
   // Rewards are collected in the Bastion.
-  assert.equal(select({ ...told, screenSince: NOON - 60_000 }).action, 'return-bastion')
+  assert.equal(select({ ...told, screenSince: NOON - MINUTE_MS }).action, 'return-bastion')
   // And so is whatever is ready only there, but for what would lead back here.
   assert.equal(select({ ...told, previewLiveArena: () => open }).action, 'live-arena-match')
   const stages = [{ regionId: 206, difficultyId: 9 as const, stageNumber: 1 }]

@@ -3,7 +3,7 @@ import type { AccountIdentity } from '../../shared/observation.ts'
 import type { PauseControl } from '../../shared/routine.ts'
 import { either, fits, oneOf } from '../../shared/shape.ts'
 import { accountOf, isValidated, okSnapshot } from '../../shared/snapshot/reading.ts'
-import { instantOf } from '../../shared/time.ts'
+import { instantOf, MINUTE_MS, stamp } from '../../shared/time.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import type { DailyRoutineCoordinator } from './daily-routine.ts'
@@ -26,11 +26,11 @@ export function pauseRoutine(
 ): void {
   if (!fits(pausePreset, preset))
     throw new Error('DAILY_ROUTINE_PAUSE_PRESET_INVALID: Choose 5, 15, 30, 60 minutes or Until Resumed.')
-  const { actions, pauseMinuteMs = 60_000 } = routine.options
+  const { actions, pauseMinuteMs = MINUTE_MS } = routine.options
   const identity = admit(routine, request)
   const { pid, sessionId, accountId } = identity
   const now = routine.now()
-  actions.pauseAccount(accountId, { pid, sessionId, since: new Date(now).toISOString() })
+  actions.pauseAccount(accountId, { pid, sessionId, since: stamp(now) })
   const memory = routine.memoryOf(accountId)
   routine.cancelRescan(accountId)
   const isTimed = typeof preset === 'number' && actions.accountEnabled(accountId)

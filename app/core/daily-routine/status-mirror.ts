@@ -5,6 +5,7 @@ import type { AccountIdentity } from '../../shared/observation.ts'
 import type { RoutineChain, RoutineOperationHold, RoutineSelection, RoutineStatus } from '../../shared/routine.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { stamp } from '../../shared/time.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { type HoldRow, isUnderWay } from '../runs/operation-hold-scope.ts'
@@ -71,8 +72,8 @@ export function mirrorStatus(routine: DailyRoutineCoordinator, identity: Account
 
 function chainOf({ rescan, lastDispatch }: AccountMemory): RoutineChain {
   return {
-    nextScanAt: rescan && new Date(rescan.at).toISOString(),
-    lastDispatch: lastDispatch && { action: lastDispatch.action, at: new Date(lastDispatch.at).toISOString() },
+    nextScanAt: rescan && stamp(rescan.at),
+    lastDispatch: lastDispatch && { action: lastDispatch.action, at: stamp(lastDispatch.at) },
   }
 }
 

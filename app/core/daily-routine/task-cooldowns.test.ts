@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { ironTwinsDefaults } from '../../shared/settings/iron-twins.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import { MINUTE_MS, stamp } from '../../shared/time.ts'
 import { view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
 import { madeHeadway } from './headway.ts'
@@ -13,7 +14,6 @@ import { factsOf, NOON } from './test-facts.ts'
 
 type Told = NonNullable<Parameters<typeof factsOf>[0]>
 
-const MINUTE = 60_000
 const nothing = { battleSince: 0, inLobbyAt: 0 }
 const ironTwins = readyTask('iron-twins', { targetStageId: 15 })
 const tagArena = readyTask('tag-arena-farm', {})
@@ -31,8 +31,8 @@ function minutesLeft(row: RoutineRow, told: Told = {}, { tries = 1, memory = {},
   for (let times = 0; times < tries; times++)
     cooldowns.set(taskKey(row, at), coolDown(row, at, { ...nothing, cooldowns }))
   const isLeftAlone = (minutes: number) => {
-    const now = NOON + minutes * MINUTE
-    const captured_utc = new Date(now).toISOString()
+    const now = NOON + minutes * MINUTE_MS
+    const captured_utc = stamp(now)
     const facts: RoutineFacts = factsOf({
       ...told,
       ...later,
@@ -45,7 +45,7 @@ function minutesLeft(row: RoutineRow, told: Told = {}, { tries = 1, memory = {},
 }
 
 const ran = (members: Partial<ActionRun>): Told => {
-  const session = [testRun({ finishedAt: new Date(NOON - 1).toISOString(), ...members })]
+  const session = [testRun({ finishedAt: stamp(NOON - 1), ...members })]
   return { runs: { all: session, session, client: session } }
 }
 
@@ -144,7 +144,7 @@ for (const [what, minutes, left] of cases)
   test(`${what} is left alone for ${minutes} min`, () => assert.equal(left, minutes))
 
 test('a visit to a Live Arena without tokens counts from its end', () => {
-  assert.equal(minutesLeft(liveArena('open'), {}, { memory: { inLobbyAt: NOON + 3 * MINUTE } }), 8)
+  assert.equal(minutesLeft(liveArena('open'), {}, { memory: { inLobbyAt: NOON + 3 * MINUTE_MS } }), 8)
 })
 
 test('headway gives a task another name', () => {

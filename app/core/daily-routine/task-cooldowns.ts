@@ -7,7 +7,7 @@ import type { ClassicArenaPolicy } from '../../shared/settings/classic-arena.ts'
 import type { TagArenaSettings } from '../../shared/settings/tag-arena.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
-import { DAY_MS, instantOf, utcDay } from '../../shared/time.ts'
+import { DAY_MS, instantOf, MINUTE_MS, utcDay } from '../../shared/time.ts'
 import { retryDelay } from '../runs/retry-delay.ts'
 import { PLACE_SCREENS } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
@@ -16,7 +16,7 @@ import { isBesideBattle, type RoutineRow } from './routine-tasks.ts'
 import { hasMissedItsMoment, isNextPartDue } from './unfinished-work.ts'
 
 /** For a look at refills that may not be there. */
-const REFILL_RETRY_MS = 5 * 60_000
+const REFILL_RETRY_MS = 5 * MINUTE_MS
 
 /** So often in a row a task may be tried again at once. */
 const MISSED_MOMENTS = 3

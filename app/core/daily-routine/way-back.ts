@@ -1,5 +1,6 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
 import type { ViewIdentity } from '../../shared/snapshot/snapshot.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { showsReport } from '../reconciliation/game-reports.ts'
 import { type Place, placeOf } from './area-screens.ts'
@@ -8,12 +9,12 @@ import { type RoutineFacts, readSample } from './routine-facts.ts'
 import { activityWait, type RoutineRow, refused } from './routine-tasks.ts'
 
 /** For so long the client may stay where nothing is to be done. Rewards are only collected in the Bastion. */
-export const IDLE_MS = 60_000
+export const IDLE_MS = MINUTE_MS
 
 const OPENING_MS = 5000
 
 /** No search for an opponent lasts so long. */
-const SEARCH_MS = 10 * 60_000
+const SEARCH_MS = 10 * MINUTE_MS
 
 const BASTION: ViewIdentity[] = ['VillageContext', 'VillageHUDContext'].map((ContextClass, Key) => ({
   Key,

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import test from 'node:test'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import type { DraftFacts } from './draft-selection.ts'
 import type { LiveArenaJourney } from './live-arena-journey.ts'
 import { decideLiveArenaStep } from './live-arena-match.ts'
@@ -10,7 +11,6 @@ import { firstPick, hero, noon, observed, policy } from './test-live-arena.ts'
 type Sample = Partial<LiveArenaObservation> | Partial<DraftFacts>
 type Step = [kind: string, reason: string, sample: Sample, policy?: Partial<LiveArenaPolicy>]
 
-const MINUTE = 60_000
 const startedUtc = '2026-01-01T08:00:00Z'
 const requestId = JSON.stringify([7, '2026-01-01', 0, noon])
 const search = (revision: number) => ({ phase: 'matchmaking', revision }) as const
@@ -103,7 +103,7 @@ test('only a fresh sample of today starts a search', () => {
   assert.equal(decide(3000, Date.parse('2026-01-01T23:59:58Z')).reason, 'Awaiting post-reset usage')
 })
 
-const late = { observedAtMs: noon + 25 * MINUTE }
+const late = { observedAtMs: noon + 25 * MINUTE_MS }
 const drafts: Step[] = [
   ['hold', 'Live Arena match identity mismatch', { ...pick(10), matchId: 'other' }],
   ['hold', 'Draft revision or read time regressed', pick(2)],

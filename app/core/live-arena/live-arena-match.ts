@@ -1,11 +1,11 @@
 import type { MatchOutcome } from '../../shared/live-arena-history.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
-import { utcDay } from '../../shared/time.ts'
+import { MINUTE_MS, utcDay } from '../../shared/time.ts'
 import { type DraftFacts, selectHeroes, TEAM_SIZE, validTeamSelections } from './draft-selection.ts'
 import { type LiveArenaJourney, type PendingAction, PHASES } from './live-arena-journey.ts'
 import { FRESH_MS, type LiveArenaObservation } from './live-arena-observation.ts'
 
-const JOURNEY_MS = 25 * 60_000
+const JOURNEY_MS = 25 * MINUTE_MS
 
 interface MatchFacts {
   observation: LiveArenaObservation

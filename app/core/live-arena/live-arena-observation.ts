@@ -1,5 +1,6 @@
 import type { DraftHistory, MatchOutcome } from '../../shared/live-arena-history.ts'
 import type { ArenaInbox } from '../../shared/snapshot/snapshot.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import type { DraftFacts } from './draft-selection.ts'
 import type { LiveBinding } from './live-arena-journey.ts'
 import type { RankedQuestRow } from './live-arena-quests.ts'
@@ -7,7 +8,7 @@ import type { RankedQuestRow } from './live-arena-quests.ts'
 /** A sample may be this old to decide a step. */
 export const FRESH_MS = 5000
 /** After so long, what should have shown itself will not come any more. */
-export const PATIENCE_MS = 60_000
+export const PATIENCE_MS = MINUTE_MS
 
 /** Ranked matches of one day. */
 export interface DayUsage {

@@ -1,6 +1,6 @@
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import type { LiveLobby, SnapshotState } from '../../shared/snapshot/snapshot.ts'
-import { instantOf } from '../../shared/time.ts'
+import { instantOf, stamp } from '../../shared/time.ts'
 
 export const UNLOCK_LEVEL = 50
 export const UNLOCKS_LATER = `Live Arena unlocks at account level ${UNLOCK_LEVEL}.`
@@ -45,7 +45,7 @@ function windowCause(lobby: LiveLobby, now: number): string | null {
 }
 
 export function windowClosedUntil(changesAt: number): string {
-  return `Live Arena ranked window is closed until ${new Date(changesAt).toISOString()}.`
+  return `Live Arena ranked window is closed until ${stamp(changesAt)}.`
 }
 
 function noTokensCause({ DailyProgress }: LiveLobby, policy: Refills): string {

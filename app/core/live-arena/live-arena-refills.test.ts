@@ -5,6 +5,7 @@ import { inboxClaimKey } from '../../shared/live-arena-step.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import { fits } from '../../shared/shape.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
+import { stamp } from '../../shared/time.ts'
 import type { LiveArenaObservation } from './live-arena-observation.ts'
 import {
   type InboxLedgerRow,
@@ -27,7 +28,7 @@ const soon = refill(701, '2026-01-02T12:00:00Z')
 const later = refill(702, '2026-01-02T12:00:00.0000001Z')
 const at = (seconds: number, Items: ArenaInboxItem[], changes: Partial<LiveArenaObservation> = {}) => {
   const observedAtMs = noon + seconds * 1000
-  const AsOfUtc = new Date(observedAtMs).toISOString()
+  const AsOfUtc = stamp(observedAtMs)
   return observed({ observedAtMs, tokens: 0, inboxRefills: { AsOfUtc, Error: null, Items }, ...changes })
 }
 const select = (

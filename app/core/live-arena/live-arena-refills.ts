@@ -3,6 +3,7 @@ import { type InboxClaimTarget, inboxClaimKey } from '../../shared/live-arena-st
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import {
   boolean,
+  INT32_MAX,
   type Infer,
   integerIn,
   list,
@@ -15,13 +16,12 @@ import {
 } from '../../shared/shape.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
 import { ticksAt } from '../../shared/tick-counts.ts'
-import { DAY_MS, instantOf, utcDay, utcKey } from '../../shared/time.ts'
+import { DAY_MS, instantOf, stamp, utcDay, utcKey } from '../../shared/time.ts'
 import { type ArenaFacts, FRESH_MS, PATIENCE_MS } from './live-arena-observation.ts'
 import { wasRefused } from './refused-runs.ts'
 
 const LIVE_ARENA_REFILL = 7
 
-const INT32_MAX = 2 ** 31 - 1
 const instant = integerIn(1, 8_640_000_000_000_000)
 
 const ledgerRow = record({
@@ -87,13 +87,13 @@ function isStamp(value: unknown): boolean {
 }
 
 /** The stamp with all seven fraction digits; such texts order in time. Empty when it is none. */
-function canonicalUtc(stamp: string): string {
-  const key = utcKey(stamp)
+function canonicalUtc(text: string): string {
+  const key = utcKey(text)
   return key ? `${key.slice(0, 19)}.${key.slice(19)}Z` : ''
 }
 
 function expiresBy(expiresUtc: string, time: number): boolean {
-  return canonicalUtc(expiresUtc) <= canonicalUtc(new Date(time).toISOString())
+  return canonicalUtc(expiresUtc) <= canonicalUtc(stamp(time))
 }
 
 function itemKey({ itemId, expiresUtc }: Pick<InboxLedgerRow, 'itemId' | 'expiresUtc'>): string {

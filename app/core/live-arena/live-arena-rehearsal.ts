@@ -2,7 +2,7 @@ import { championFamilyBase } from '../../shared/champions.ts'
 import type { MatchOutcome } from '../../shared/live-arena-history.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
-import { utcDay } from '../../shared/time.ts'
+import { HOUR_MS, MINUTE_MS, stamp, utcDay } from '../../shared/time.ts'
 import type { DraftFacts, DraftHero } from './draft-selection.ts'
 import type { Advance } from './journal-advance.ts'
 import type { LiveArenaObservation, PhaseFacts } from './live-arena-observation.ts'
@@ -98,8 +98,8 @@ function rehearseMatch(rehearsal: Walk, wallet: FixtureWallet, session: LiveAren
   return isPlayed ? walk.rows : [...walk.rows, { phase: 'Hold', detail: walk.reason, types: [] }]
 }
 
-const WINDOW_MS = 4 * 3_600_000
-const MATCH_MS = 60_000
+const WINDOW_MS = 4 * HOUR_MS
+const MATCH_MS = MINUTE_MS
 const PICKS = [1, 2, 2, 2, 2, 1]
 
 /** Each part answers whether the rules did what was expected; else `reason` is theirs. */
@@ -294,7 +294,7 @@ class MatchWalk {
       usage: { fights, losses, tokens: fights },
       winStreakPopup: null,
       dailyRefill: dailyClaimed ? 'claimed' : fights >= 5 ? 'available' : 'locked',
-      inboxRefills: { AsOfUtc: new Date(now).toISOString(), Error: null, Items: inbox },
+      inboxRefills: { AsOfUtc: stamp(now), Error: null, Items: inbox },
       shop: {
         gems,
         offerId: `fixture-offer-${purchases}`,

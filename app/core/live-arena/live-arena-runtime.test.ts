@@ -7,6 +7,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { FINISH_QUEST } from '../../shared/live-arena-history.ts'
 import { quest } from '../../shared/quests/test-quests.ts'
 import type { LiveDraft, LiveMatch } from '../../shared/snapshot/snapshot.ts'
+import { MINUTE_MS, stamp } from '../../shared/time.ts'
 import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
 import { openLiveArena } from './live-arena.ts'
 import type { Evaluation, LiveArenaRuntime, PolicyRead } from './live-arena-runtime.ts'
@@ -137,8 +138,8 @@ function startArena(t: TestContext, { at = noon } = {}) {
       world.runtime.clearAccountHolds(ACCOUNT, now)
     },
     run(targetKey: string, status: ActionRun['status'] = 'not-executed'): ActionRun {
-      const startedAt = new Date(now + 100).toISOString()
-      const finishedAt = new Date(now + 200).toISOString()
+      const startedAt = stamp(now + 100)
+      const finishedAt = stamp(now + 200)
       return {
         accountId: ACCOUNT,
         pid: 101,
@@ -213,7 +214,7 @@ for (const [what, interrupt] of interruptions)
 test('a match whose result was dismissed while the core was off is counted in the lobby', t => {
   const { take, wait, restart, history } = startArena(t)
   take({})
-  wait(10 * 60_000)
+  wait(10 * MINUTE_MS)
   restart({ ...lobbyAfter, 'Arena.LiveMatch.AssignedMatchId': 'm1' })
   assert.deepEqual(
     history().map(({ matchId, outcome }) => [matchId, outcome]),
@@ -276,7 +277,7 @@ test('a record that can’t be read ends the matches, but does not keep the acco
   take({})
   writeFileSync(file(), 'damaged')
   assert.equal(take(result(4)), 'Live Arena session record is unreadable.')
-  wait(60_000)
+  wait(MINUTE_MS)
   assert.equal(take(result(4)), `finish:5:${SETUP}:4`)
   assert.equal(take({}), 'Live Arena session record is unreadable.')
 })
@@ -286,7 +287,7 @@ test('a match that ends after midnight counts for the day on which it began', t 
   take({ 'Arena.LiveLobby.ScheduleChangesAtUtc': '2026-01-02T02:00:00Z' })
   take(searching)
   take(battle(true))
-  wait(5 * 60_000)
+  wait(5 * MINUTE_MS)
   assert.equal(take(result(4)), `finish:5:${SETUP}:4`)
   assert.deepEqual(
     history().map(({ dayKey, observedAt }) => [dayKey, observedAt?.slice(0, 10)]),
@@ -453,7 +454,7 @@ test('every reward of the lobby is collected once, and again when it is offered 
   const chest = { ...offer(), Views: [view('LiveArenaDialogContext'), view('GachaChestOverlayContext')] }
   assert.equal(take(chest), 'close-chest:-1::5')
   assert.equal(look(offer('repeatable')).targetKey, 'find-opponent:-1::5')
-  wait(60_000)
+  wait(MINUTE_MS)
   assert.equal(look(offer('repeatable')).targetKey, 'collect-reward:1:repeatable:5')
 })
 

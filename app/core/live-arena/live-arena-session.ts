@@ -1,5 +1,6 @@
 import type { LiveArenaHistoryEntry } from '../../shared/live-arena-history.ts'
 import { messageOf } from '../../shared/message-of.ts'
+import { stamp } from '../../shared/time.ts'
 import { type Advance, type AdvanceFacts, advance } from './journal-advance.ts'
 import type { SessionRecords } from './session-files.ts'
 import { emptyRecord, type LiveArenaRecord, MAX_HISTORY } from './session-record.ts'
@@ -41,7 +42,7 @@ export class LiveArenaSession {
         const result = results?.[matchId]
         if (!result) return { matchId, dayKey, outcome: null, observedAt: null }
         const { outcome, observedAtMs, draft, questCredits } = result
-        const observedAt = new Date(observedAtMs).toISOString()
+        const observedAt = stamp(observedAtMs)
         return { matchId, dayKey, outcome, observedAt, ...(draft && { draft }), ...(questCredits && { questCredits }) }
       }),
     )

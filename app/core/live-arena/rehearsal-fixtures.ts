@@ -1,7 +1,7 @@
 import { championFamilyBase } from '../../shared/champions.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
-import { DAY_MS } from '../../shared/time.ts'
+import { DAY_MS, stamp } from '../../shared/time.ts'
 import type { DraftHero } from './draft-selection.ts'
 
 export const fixtureStart = Date.parse('2026-01-01T12:00:00Z')
@@ -42,5 +42,5 @@ function powerAt(place: number): number {
 export const fixtureInbox: readonly ArenaInboxItem[] = [refill(701, 5, 0.5), refill(702, 10, 3), refill(703, 5, 4)]
 
 function refill(ItemId: number, Tokens: number, days: number): ArenaInboxItem {
-  return { ItemId, ResourceTypeId: 7, Tokens, ExpiresUtc: new Date(fixtureStart + days * DAY_MS).toISOString() }
+  return { ItemId, ResourceTypeId: 7, Tokens, ExpiresUtc: stamp(fixtureStart + days * DAY_MS) }
 }

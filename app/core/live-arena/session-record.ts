@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import {
   fits,
   having,
+  INT32_MAX,
   type Infer,
   integerIn,
   isRecord,
@@ -31,7 +32,7 @@ const rewardReservation = having({
   /** Start of the game process. */
   startedUtc: string,
   kind: oneOf('daily', 'regular', 'daily-win', 'milestone', 'seasonal-milestone', 'repeatable'),
-  id: integerIn(0, 2 ** 31 - 1),
+  id: integerIn(0, INT32_MAX),
   observedAtMs: count,
   /** When the lobby no longer offered it. */
   confirmedAtMs: optional(count),

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { type LiveArenaPolicy, liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import type { LiveLobby, LiveMatch, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { utcDay } from '../../shared/time.ts'
+import { HOUR_MS, stamp, utcDay } from '../../shared/time.ts'
 import { demoSnapshot } from '../observation/demo-fixtures.ts'
 import { type Changes, changed, view } from '../observation/snapshot-rules/cases.ts'
 import { validateSnapshot } from '../observation/snapshot-validation.ts'
@@ -70,12 +70,12 @@ export function observed(changes: Partial<LiveArenaObservation> | Partial<DraftF
     client: { pid: 101, startedUtc: '2026-01-01T08:00:00Z' },
     eligible: true,
     windowOpen: true,
-    windowClosesAtMs: noon + 8 * 3_600_000,
+    windowClosesAtMs: noon + 8 * HOUR_MS,
     tokenCost: 1,
     usage: { fights: 2, losses: 1, tokens: 2 },
     winStreakPopup: null,
     dailyRefill: 'locked',
-    inboxRefills: { AsOfUtc: new Date(observedAtMs).toISOString(), Error: null, Items: [] },
+    inboxRefills: { AsOfUtc: stamp(observedAtMs), Error: null, Items: [] },
     shop: null,
     ...changes,
     observedAtMs,
@@ -103,7 +103,7 @@ export const firstPick: DraftFacts = {
   opponentLeader: null,
   turn: 'self',
   turnId: 'first',
-  deadlineMs: noon + 3_600_000,
+  deadlineMs: noon + HOUR_MS,
   requiredCount: 1,
   legalCandidates: [3, 2, 1].map(id => hero(id, { powerRank: id })),
 }

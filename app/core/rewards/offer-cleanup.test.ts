@@ -1,13 +1,12 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { MINUTE_MS, stamp } from '../../shared/time.ts'
 import { NOON } from '../reconciliation/test-operations.ts'
 import { OfferCleanup } from './offer-cleanup.ts'
 import { clientOf, endedRun, HOME } from './test-clients.ts'
 
 const noon = Date.parse(NOON)
-const MINUTE = 60_000
-
 test('an offer that stays is tried less and less often, and another one at once', () => {
   const cleanup = new OfferCleanup()
   const client = clientOf()
@@ -16,8 +15,8 @@ test('an offer that stays is tried less and less often, and another one at once'
   const triesFor = (offer: string, from: number, to: number) => {
     const tries: number[] = []
     for (let minute = from; minute < to; minute++) {
-      const now = noon + minute * MINUTE
-      const captured = new Date(now).toISOString()
+      const now = noon + minute * MINUTE_MS
+      const captured = stamp(now)
       client.result = clientOf({ screens: [...HOME, offer], captured }).result
       if (!cleanup.request(client, runs, now)) continue
       tries.push(minute)

@@ -6,7 +6,14 @@ import type { AccountIdentity, ObservedClientView } from '../../shared/observati
 import { readOnce } from '../../shared/read-once.ts'
 import { activeViews, isValidated, okSnapshot, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { ACTION_FRESH_MS, CLOCK_TOLERANCE_MS, instantOf, isFreshTime, lastMidnight } from '../../shared/time.ts'
+import {
+  ACTION_FRESH_MS,
+  CLOCK_TOLERANCE_MS,
+  instantOf,
+  isFreshTime,
+  lastMidnight,
+  MINUTE_MS,
+} from '../../shared/time.ts'
 
 export type Client = Pick<ObservedClientView, 'pid' | 'phase' | 'sessionId' | 'result'>
 export type Runs = readonly Readonly<ActionRun>[]
@@ -14,9 +21,9 @@ export type Runs = readonly Readonly<ActionRun>[]
 export type RewardCheckRequest = Pick<ActionRequest, 'pid' | 'sessionId' | 'accountId' | 'action' | 'sections'>
 
 /** How long an account is left alone after an attempt. */
-export const SETTLED_REPEAT_MS = 300_000
+export const SETTLED_REPEAT_MS = 5 * MINUTE_MS
 /** The same when the game had nothing to give yet. */
-export const DEFERRED_REPEAT_MS = 60_000
+export const DEFERRED_REPEAT_MS = MINUTE_MS
 /** So often the wait doubles while looks find nothing. */
 const MOST_DOUBLINGS = 3
 

@@ -3,12 +3,13 @@ import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { RoutineOperationHold, RoutineStatus, RoutineTaskRow } from '../../shared/routine.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import { stamp } from '../../shared/time.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { type CardFacts, fleetCardSummary } from './card-summary.ts'
 import { recentActivity } from './recent-activity.ts'
 
 const now = Date.parse('2026-03-04T12:00:00Z')
-const at = (seconds: number) => new Date(now + seconds * 1000).toISOString()
+const at = (seconds: number) => stamp(now + seconds * 1000)
 
 function client(state: object = {}, parts: Partial<Client> = {}): Client {
   const account = { AccountId: 7, DoomTower: { Background: null } }

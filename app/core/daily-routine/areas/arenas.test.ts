@@ -9,7 +9,7 @@ import {
 import { dailyPolicyDefaults } from '../../../shared/settings/daily-policy.ts'
 import { type TagArenaSettings, tagArenaDefaults } from '../../../shared/settings/tag-arena.ts'
 import type { ArenaInboxItem, ArenaOpponent } from '../../../shared/snapshot/snapshot.ts'
-import { HOUR_MS } from '../../../shared/time.ts'
+import { HOUR_MS, stamp } from '../../../shared/time.ts'
 import { testRun } from '../../runs/test-runs.ts'
 import { factsOf, NOON } from '../test-facts.ts'
 import { evaluateArenaTask } from './classic-arena.ts'
@@ -45,7 +45,7 @@ const opponent = (Id: number, parts: Partial<ArenaOpponent> = {}) => ({
 const board = (...Opponents: object[]) => ({ Arena: { Classic: { Tag: false, Opponents, FreeRefresh: null } } })
 
 const lostTo = (opponentId: number, hoursAgo: number): ClassicArenaHistoryRow => {
-  const finishedAt = new Date(NOON - hoursAgo * HOUR_MS).toISOString()
+  const finishedAt = stamp(NOON - hoursAgo * HOUR_MS)
   return { battleId: `${opponentId}`, accountId: 10_400, opponentId, result: 'loss', startedAt: finishedAt, finishedAt }
 }
 
@@ -86,7 +86,7 @@ const refill = (hoursLeft: number): ArenaInboxItem => ({
   ItemId: 1,
   ResourceTypeId: 6,
   Tokens: 5,
-  ExpiresUtc: new Date(NOON + hoursLeft * HOUR_MS).toISOString(),
+  ExpiresUtc: stamp(NOON + hoursLeft * HOUR_MS),
 })
 
 const lostSeries = testRun({

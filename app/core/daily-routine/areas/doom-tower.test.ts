@@ -4,6 +4,7 @@ import { quest } from '../../../shared/quests/test-quests.ts'
 import { resource } from '../../../shared/resources.ts'
 import { doomTowerDefaults } from '../../../shared/settings/doom-tower.ts'
 import type { DoomTowerDifficulty, DoomTowerFloor, QuestRow } from '../../../shared/snapshot/snapshot.ts'
+import { stamp } from '../../../shared/time.ts'
 import type { Changes } from '../../observation/snapshot-rules/cases.ts'
 import { view } from '../../observation/snapshot-rules/cases.ts'
 import { testRun } from '../../runs/test-runs.ts'
@@ -212,7 +213,7 @@ test('on a day that gives five silver keys, one room comes before the repeats', 
 })
 
 const triedThrice = Array.from({ length: 3 }, () =>
-  testRun({ action: 'doom-tower-secret-room', status: 'not-executed', startedAt: new Date(NOON).toISOString() }),
+  testRun({ action: 'doom-tower-secret-room', status: 'not-executed', startedAt: stamp(NOON) }),
 )
 
 const noRoom: [what: string, found: ReturnType<typeof rooms>, room: RegExp | null][] = [

@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { ActionRun } from '../../../shared/action-runs.ts'
 import { resource } from '../../../shared/resources.ts'
 import { grimForestDefaults } from '../../../shared/settings/grim-forest.ts'
+import { stamp } from '../../../shared/time.ts'
 import { view } from '../../observation/snapshot-rules/cases.ts'
 import { testRun } from '../../runs/test-runs.ts'
 import { factsOf, NOON } from '../test-facts.ts'
@@ -15,7 +16,7 @@ const REWARD = [...BASTION, 'CuriosCongratulationsOverlayContext']
 
 /** A step that ended a moment after the sample was taken. */
 const step = (output: string, parts: Partial<ActionRun> = {}): ActionRun => {
-  const finishedAt = new Date(NOON + 1).toISOString()
+  const finishedAt = stamp(NOON + 1)
   return testRun({ action: 'grim-forest-daily', status: 'succeeded', exitCode: 0, finishedAt, output, ...parts })
 }
 
