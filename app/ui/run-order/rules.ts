@@ -11,6 +11,7 @@ import type { IronTwinsPolicy } from '../../shared/settings/iron-twins.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import type { TagArenaSettings } from '../../shared/settings/tag-arena.ts'
 import { demonLordDifficultyName, difficultyName } from '../words/difficulties.ts'
+import { counted } from '../words/phrases.ts'
 import { ironTwinsRotationFor } from './iron-twins-rotation.ts'
 
 /* The saved rules of each area in one line */
@@ -125,7 +126,7 @@ export function describeCursedCityRules(policy: CursedCityPolicy): string {
 
 export function describeFactionWarsRules({ crypts }: FactionWarsPolicy): string {
   if (crypts.length === 0) return 'Configure a cleared stage in Faction Wars settings'
-  return `${crypts.length} configured ${crypts.length === 1 ? 'Crypt' : 'Crypts'}`
+  return counted(crypts.length, 'configured Crypt')
 }
 
 export function describeDungeonRules({ stages, dailyEnergyLimit, potionMix }: DungeonReplayPolicy): string {
