@@ -137,7 +137,7 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
 }
 
 /** All changes in one, each made for what the earlier ones leave */
-function patchOf<Value, Patch>(record: Value, changes: Change<Value, Patch>[]): Patch {
+export function patchOf<Value, Patch>(record: Value, changes: Iterable<Change<Value, Patch>>): Patch {
   const patch = {} as Patch & object
   for (const change of changes) Object.assign(patch, change({ ...record, ...patch }))
   return patch

@@ -1,8 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { AccountPolicyState } from '../../feeds/account-policy.ts'
-
-/** Puts a choice into the record as it is by then. */
-type Change<Value> = (value: Value) => Partial<Value>
+import { type Change, patchOf } from '../../feeds/account-record.ts'
 
 type Changes<Value> = ReadonlyMap<string | number, Change<Value>>
 
@@ -21,7 +19,9 @@ export function useEagerChanges<Value extends object>(
     if (busy || !value || waiting.size === 0) return
     setSent(waiting)
     setWaiting(new Map())
-    void update(patchOf(waiting, value)).then(() => setSent(current => (current === waiting ? new Map() : current)))
+    void update(patchOf(value, waiting.values())).then(() =>
+      setSent(current => (current === waiting ? new Map() : current)),
+    )
   }, [busy, value, waiting, update])
 
   return {
@@ -33,11 +33,5 @@ export function useEagerChanges<Value extends object>(
 }
 
 function withChanges<Value extends object>(changes: Changes<Value>, value: Value): Value {
-  return { ...value, ...patchOf(changes, value) }
-}
-
-function patchOf<Value extends object>(changes: Changes<Value>, value: Value): Partial<Value> {
-  let patch: Partial<Value> = {}
-  for (const change of changes.values()) patch = { ...patch, ...change({ ...value, ...patch }) }
-  return patch
+  return { ...value, ...patchOf(value, changes.values()) }
 }
