@@ -90,13 +90,13 @@ export function RowState({ area, badges, cause, control }: RowStateProps) {
   )
 }
 
-/** Without the code that it may begin with, and without the numbers by which only the game knows a quest or a stage */
+/** Words that only the code has a use for, and numbers by which only the game knows a quest or a stage */
+const UNTOLD = /^[A-Z_]+: |(?: from stage|(?<=quest|boss stage)) \d+| \(\d+\/\d+ points\)/g
+
+/** What is the same for several quests is said once. */
 function onOneLine(cause: string): string {
-  return cause
-    .replace(/^[A-Z_]+: /, '')
-    .replace(/(?: from stage|(?<=quest|boss stage)) \d+/g, '')
-    .replace(/^(\d+)\/(\d+) points$/, 'Next quest: $1 of $2 done')
-    .replaceAll('\n', ' · ')
+  const parts = cause.split('\n').map(part => part.replace(UNTOLD, ''))
+  return [...new Set(parts)].join(' · ').replace(/^(\d+)\/(\d+) points$/, 'Next quest: $1 of $2 done')
 }
 
 export function RowSwitch({ area, control }: { area: RunOrderArea; control: AreaSwitch }) {
