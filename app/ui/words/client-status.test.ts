@@ -28,8 +28,8 @@ const cases: [client: Partial<ObservedClientView>, badge: string][] = [
   [{ result: validated, sampledAt: ago(-2000) }, 'ok reading'],
   [{ result: validated, sampledAt: ago(5001) }, 'warn stale · 5s old, stale'],
   [{ result: validated, sampledAt: ago(65_000) }, 'warn stale · 1m 05s old, stale'],
-  [{ result: read('waiting-for-game-module'), sampledAt: ago(0) }, 'warn waiting-for-game-module'],
-  [{ result: read('layout-unknown'), sampledAt: ago(0) }, 'error layout-unknown'],
+  [{ result: read('waiting-for-game-module'), sampledAt: ago(0) }, 'warn waiting for game module'],
+  [{ result: read('layout-unknown'), sampledAt: ago(0) }, 'error layout unknown'],
 ]
 
 for (const [parts, badge] of cases)

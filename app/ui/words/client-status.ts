@@ -33,7 +33,7 @@ export function describeClientStatus(client: ObservedClientView, now: number): C
   if (age > STALE_SAMPLE_MS) return badge('warn', `stale · ${formatAge(age)} old`, true)
   if (isValidated(snapshot.state)) return badge('ok', 'reading')
   const status = snapshot.state.Status
-  return badge(status === 'waiting-for-game-module' ? 'warn' : 'error', status)
+  return badge(status === 'waiting-for-game-module' ? 'warn' : 'error', status.replaceAll('-', ' '))
 }
 
 function badge(tone: ClientStatusBadge['tone'], label: string, stale = false): ClientStatusBadge {
