@@ -70,8 +70,12 @@ export const FleetCard = memo(function FleetCard(props: FleetCardProps) {
       refusal={hand.error}
     >
       {pause?.until && pause.duration > 0 && <PauseRemainingBar until={pause.until} duration={pause.duration} />}
-      {!mini && isRoomy && <BackgroundLine summary={summary} />}
-      {(mini || isRoomy) && <LastResult summary={summary} mini={mini} tabIndex={tabIndex} />}
+      {(mini || isRoomy) && (
+        <div className="card-news">
+          <LastResult summary={summary} mini={mini} tabIndex={tabIndex} />
+          {!mini && <BackgroundLine summary={summary} />}
+        </div>
+      )}
     </AccountCard>
   )
 })
