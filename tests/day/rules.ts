@@ -117,7 +117,8 @@ function leftOvers({ player, days }: PlayedAccount): string[] {
 function examplesOf(idle: PlayedAccount['idle']): string {
   const counts = new Map<string, number>()
   for (const { offers } of idle) for (const { area } of offers) counts.set(area, (counts.get(area) ?? 0) + 1)
-  return [...counts].map(([area, count]) => `${area} ${count}`).join(', ')
+  const times = idle.slice(0, 10).map(({ at }) => clock(at))
+  return `${[...counts].map(([area, count]) => `${area} ${count}`).join(', ')}, at ${times.join(', ')}`
 }
 
 function megabytes(bytes: number): string {
