@@ -51,7 +51,7 @@ export async function bench() {
   // Starting the hosts is the system's work.
   await play(3000)
   const whileActing = await play(10_000)
-  const ended = manager.runs.filter(({ status }) => status === 'succeeded').length
+  const ended = manager.sessionRuns().filter(({ status }) => status === 'succeeded').length
   if (ended < ACCOUNTS) throw new Error(`Only ${ended} runs succeeded.`)
   await core.stop()
   return [
