@@ -13,7 +13,7 @@ const run = (body: string) => shown.window.run(body)
 const surface: BridgeSurface = {
   flags: { developerTools: false },
   methods: ['ask', 'fail', 'watch'],
-  repeating: ['watch'],
+  repeats: (method, args) => (method === 'watch' ? `watch ${args}` : null),
   groups: { gallery: ['list'] },
   subscriptions: ['onChange'],
   handle(method, args, from) {
@@ -141,6 +141,16 @@ test('a repeating answer crosses as what changed, and the rest stays the same ob
     ],
     1,
   ])
+})
+
+test('each question has answers of its own, however many there are', async () => {
+  answers.watch = account => ({ account, name: `Account ${account}` })
+  const seen = await run(`
+    const ids = Array.from({ length: 300 }, (_, id) => id)
+    const names = []
+    for (const ask of [...ids, ...ids]) names.push((await api.watch(ask)).name)
+    return names.every((name, index) => name === 'Account ' + (index % 300))`)
+  assert.equal(seen, true)
 })
 
 test('the page keeps nothing of what reached it', async () => {

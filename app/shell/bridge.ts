@@ -13,10 +13,21 @@ export interface BridgeRequest {
 }
 
 /**
- * How the core answers a request or reaches the listeners of a subscription. A change is the answer of a method that
- * mostly repeats itself: what leads to it from what the method answered before.
+ * How the core answers a request or reaches the listeners of a subscription. A change is the answer to a question that is
+ * asked again and again: what leads to it from the answer before.
  */
 export type Deliver = (kind: 'result' | 'change' | 'failure' | 'push', to: number | string, text: string) => void
+
+/**
+ * Keeps an answer for the next one to build on. Both ends do the same with the same answers, so that they always forget
+ * the same ones. Also runs in the page and therefore uses nothing from outside itself.
+ */
+export function remember(answered: Map<string, object>, question: string, answer: object): void {
+  answered.delete(question)
+  answered.set(question, answer)
+  const [oldest] = answered.keys()
+  if (answered.size > 256 && oldest !== undefined) answered.delete(oldest)
+}
 
 /**
  * The script that runs in every frame before the frame's own scripts. It takes the raw binding out of the frame's reach;
@@ -27,7 +38,7 @@ export function bridgeScript(binding: string, pageUrl: string, surface: PageSurf
 const send = globalThis[${JSON.stringify(binding)}]
 delete globalThis[${JSON.stringify(binding)}]
 if (globalThis === top && location.href.split('#')[0] === ${JSON.stringify(pageUrl)}) {
-inspect((${installBridge})(${JSON.stringify(surface)}, send, ${encode}, ${decode}, ${applyDelta}));
+inspect((${installBridge})(${JSON.stringify(surface)}, send, ${encode}, ${decode}, ${applyDelta}, ${remember}));
 (${watchPage})(send)
 }
 }`
@@ -40,6 +51,7 @@ function installBridge(
   encodeText: typeof encode,
   decodeText: typeof decode,
   change: typeof applyDelta,
+  keep: typeof remember,
 ): Deliver {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   const listeners = new Map(surface.subscriptions.map(name => [name, new Set<{ hear(value: unknown): void }>()]))
@@ -95,10 +107,10 @@ function installBridge(
     const reply = waiting.get(to as number)
     waiting.delete(to as number)
     if (kind === 'change') {
-      const [method, delta] = decodeText(text) as [string, Delta | null]
-      const before = answered.get(method)
+      const [question, delta] = decodeText(text) as [string, Delta | null]
+      const before = answered.get(question)
       const value = delta ? change(before, delta) : before
-      answered.set(method, { ...before, ...(value as object) })
+      keep(answered, question, { ...before, ...(value as object) })
       reply?.resolve(value)
     } else if (kind === 'result') reply?.resolve(decodeText(text))
     else reply?.reject(new Error(decodeText(text) as string))

@@ -115,8 +115,11 @@ export interface BridgeSurface {
   flags: Record<string, boolean>
   /** Request methods by name; each calls `handle` with that name. */
   methods: readonly string[]
-  /** Methods whose record mostly repeats the one before: only what changed crosses, and the page keeps its old objects. */
-  repeating: readonly string[]
+  /**
+   * Names a question that is asked again and again, and whose record mostly repeats the one before: only what changed
+   * crosses, and the page keeps its old objects. Null for all others.
+   */
+  repeats(method: string, args: unknown[]): string | null
   /** Members that hold request methods of their own; a method is named "<group>.<method>" in `handle`. */
   groups: Record<string, readonly string[]>
   /** Subscription operations by the name under which `push` reaches their listeners. */

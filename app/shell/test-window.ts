@@ -17,7 +17,7 @@ export interface TestWindow {
 const noBridge: BridgeSurface = {
   flags: {},
   methods: [],
-  repeating: [],
+  repeats: () => null,
   groups: {},
   subscriptions: [],
   handle: () => {},

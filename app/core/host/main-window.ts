@@ -26,7 +26,7 @@ export function openMainWindow(shell: Shell, mode: RunMode, handle: BridgeSurfac
     bridge: {
       flags: { developerTools: mode.developerTools, headlessWindow: headless },
       ...offeredMethods(mode.developerTools),
-      repeating: ['getObservationSnapshot'],
+      repeats,
       subscriptions,
       handle,
     },
@@ -36,6 +36,12 @@ export function openMainWindow(shell: Shell, mode: RunMode, handle: BridgeSurfac
   window.on('restore', tellMinimized(false))
   window.on('show', tellMinimized(false))
   return window
+}
+
+/** What the window asks every second; of each account, if there is one. */
+function repeats(method: string, args: unknown[]): string | null {
+  if (method === 'getObservationSnapshot') return method
+  return method === 'getDailyRoutine' || method === 'getAccountBotStatus' ? `${method} ${JSON.stringify(args)}` : null
 }
 
 /** The bridge's methods: those in a group only exist with developer tools. */
