@@ -58,7 +58,8 @@ export function follow(played: PlayedAccount, account: AccountRecord, isExcused:
   const leftOver = [...possibleSince].filter(([, since]) => now - since > LATE_MS).map(([offer]) => offer)
   Object.assign(day, { last: account, until: now, leftOver })
 
-  const isFighting = account.background?.hasEnded === false
+  const { match } = account.liveArena
+  const isFighting = account.background?.hasEnded === false || (match !== null && match.phase !== 'result')
   const isIdle = possibleSince.size > 0 && !isFighting && now - lastEnd(played, now) > BREATH_MS
   if (isIdle && !isExcused) idle.push({ at: now, offers: [...possibleSince.keys()] })
 }
