@@ -1,5 +1,6 @@
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import type { DayWindow } from './day-window.ts'
@@ -18,9 +19,19 @@ const collectGarbage: () => void = runInNewContext('gc')
 
 export async function measureCosts(profile: string, window: DayWindow | null): Promise<Costs> {
   const page = window && (await window.measureHeap())
-  collectGarbage()
+  const core = await measureCore()
   const names = readdirSync(profile, { recursive: true, encoding: 'utf8' })
   const sizes = names.map(name => [name, statSync(join(profile, name), { throwIfNoEntry: false })?.size ?? 0])
-  const heapBytes = { core: process.memoryUsage().heapUsed, page }
-  return { at: Date.now(), heapBytes, files: Object.fromEntries(sizes) }
+  return { at: Date.now(), heapBytes: { core, page }, files: Object.fromEntries(sizes) }
+}
+
+/** The least of several moments: what is read or written in one of them is soon gone. */
+async function measureCore(): Promise<number> {
+  let least = Number.POSITIVE_INFINITY
+  for (let moment = 0; moment < 5; moment++) {
+    await wait(5000)
+    collectGarbage()
+    least = Math.min(least, process.memoryUsage().heapUsed)
+  }
+  return least
 }
