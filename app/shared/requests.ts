@@ -63,8 +63,6 @@ export interface Columns {
   wakes?: true
   /** Offered only with developer tools. */
   developerTools?: true
-  /** Its subsystem is still to come: the request is refused as not available yet. */
-  later?: true
 }
 
 export type Row<Args extends unknown[], Result, C extends Columns = Columns> = C & {

@@ -18,7 +18,7 @@ export const ORIGIN = 'https://corvane.localhost/'
 
 export type Answer = (...args: never[]) => unknown
 
-/** Answers like a core without any of its later subsystems, until the test gives it more. */
+/** Knows nothing but the game clients, until the test gives it more answers. */
 export class PlayedCore {
   workspace: ObservationWorkspace
   readonly asked: [method: string, ...args: unknown[]][] = []
@@ -44,7 +44,7 @@ export class PlayedCore {
   answer(method: string, args: never[]): unknown {
     this.asked.push([method, ...args])
     const answer = this.answers[method]
-    if (!answer) throw new Error(`NOT_AVAILABLE: ${method} is not available yet.`)
+    if (!answer) throw new Error(`NOT_AVAILABLE: ${method} is not offered here.`)
     return answer(...args)
   }
 }

@@ -106,6 +106,6 @@ test('only requests of the table get a handler, those of developer tools only wi
   serve('bannerGallery.list')
   for (const method of ['bannerGallery.list', 'getTabs', 'constructor'])
     assert.throws(() => server.handle(method, [], from(pageUrl)), {
-      message: `NOT_AVAILABLE: ${method} is not available yet.`,
+      message: `NOT_AVAILABLE: ${method} is not offered here.`,
     })
 })

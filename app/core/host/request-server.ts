@@ -21,10 +21,8 @@ type Handler<M extends Method> = (
   ...args: Requests[M] extends { sender: true } ? [sender: Sender, ...Admitted<M>] : Admitted<M>
 ) => ResultOf<M> | Promise<ResultOf<M>>
 
-type BuiltMethod = { [M in Method]: Requests[M] extends { later: true } ? never : M }[Method]
-
-/** One handler for every request whose subsystem is there; a missing or a superfluous one does not compile. */
-export type Handlers = { [M in BuiltMethod]: Handler<M> }
+/** One handler for every request; a missing or a superfluous one does not compile. */
+export type Handlers = { [M in Method]: Handler<M> }
 
 interface RequestServices {
   /** Whether to answer the requests that are only offered with developer tools. */
@@ -60,7 +58,7 @@ export class RequestServer {
   readonly handle = (method: string, args: unknown[], sender: Sender): unknown => {
     assertTrustedSender(sender.url, sender.window.pageUrl)
     const handler = this.#handlers.get(method)
-    if (!handler) throw new Error(`NOT_AVAILABLE: ${method} is not available yet.`)
+    if (!handler) throw new Error(`NOT_AVAILABLE: ${method} is not offered here.`)
     const row: Columns = requests[method as Method]
     const admitted = this.#admit(row, args)
     const result = handler(...(row.sender ? [sender] : []), ...admitted)

@@ -52,7 +52,7 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
       const value = await this.#source().load(this.#accountId)
       if (!overtaken()) this.#adopt(value, { error: null })
     } catch (failure) {
-      // A record that this build does not keep stays unread.
+      // A record that the core does not offer stays unread.
       if (!overtaken() && !isNotAvailable(failure)) this.#change({ error: messageOf(failure) })
     }
   }

@@ -15,7 +15,7 @@ interface PollOptions<Reply> {
 
 /**
  * Reads again and again, one read at a time. It rests while the window is hidden and reads at once when it is seen
- * again. A request that this build cannot answer is not repeated.
+ * again. A request that the core does not offer is not repeated.
  */
 export class Poll<Reply> {
   readonly #options: PollOptions<Reply>

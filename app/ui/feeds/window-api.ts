@@ -8,7 +8,7 @@ declare global {
   }
 }
 
-/** This build cannot answer the request. That is no fault: what it would tell counts as not read. */
+/** The core does not offer the request. That is no fault: what it would tell counts as not read. */
 export function isNotAvailable(failure: unknown): boolean {
   return messageOf(failure).startsWith('NOT_AVAILABLE:')
 }
