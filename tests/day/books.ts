@@ -9,7 +9,10 @@ export interface BookEntry {
   what: string
   corvane: number
   game: number
-  /** By how much they may differ: what is paid and given between two reads of the game cancels out. */
+  /**
+   * By how much they may differ: what is paid and given between two reads of the game cancels out, and one of the day's
+   * troubles has the engine tell of something that never happened.
+   */
   tolerance: number
 }
 
@@ -37,9 +40,9 @@ export async function readBooks(core: WindowlessCore, game: AccountRecord): Prom
   const entry = (what: string, corvane: number, game = 0, tolerance = 0) => ({ what, corvane, game, tolerance })
   const shown = (fought = 0) => Math.min(fought, SHOWN_BATTLES)
   return [
-    entry('battles in the Classic Arena', classic.length, shown(battles[CLASSIC_ARENA])),
-    entry('series in the Tag Team Arena', tag.length, shown(battles[TAG_ARENA])),
-    entry('Demon Lord keys', boss.length, spent[resource.demonLordKey]),
+    entry('battles in the Classic Arena', classic.length, shown(battles[CLASSIC_ARENA]), 1),
+    entry('series in the Tag Team Arena', tag.length, shown(battles[TAG_ARENA]), 1),
+    entry('Demon Lord keys', boss.length, spent[resource.demonLordKey], 1),
     ...payments.map(([what, type, file]) =>
       entry(what, amountOut(join(core.profile, `${file}.sqlite`), id, type), spent[type], 2),
     ),
