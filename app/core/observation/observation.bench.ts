@@ -52,6 +52,8 @@ async function observe(store: ObservationStore, tabs: ClientTabs): Promise<numbe
   const tick = quietTick(store, tabs)
   tick.start()
   while ([...store.clients.values()].filter(client => client.result?.ok).length < CLIENTS) await wait(100)
+  // A window that has just opened gets everything.
+  publish(store)
   const delay = monitorEventLoopDelay({ resolution: 1 })
   delay.enable()
   for (const end = Date.now() + OBSERVED_MS; Date.now() < end; await wait(1000)) publish(store)
