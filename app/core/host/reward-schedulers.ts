@@ -55,8 +55,7 @@ export function openRewardSchedulers({ demo, smoke, actions, settings, now = Dat
     let clients = idleClients()
     // Each sample of each account brings a check, and most find everybody at work.
     if (clients.length === 0) return
-    const runs = new Map(clients.map(accountIdOf).map(id => [id, actions.sessionRunsOf(id)]))
-    const runsOf = (accountId: number) => runs.get(accountId) ?? []
+    const runsOf = (accountId: number) => actions.sessionRunsOf(accountId)
     clients = clients.filter(client => {
       const accountId = accountIdOf(client)
       return !pendingIronTwinsRefill(runsOf(accountId), accountId, okSnapshot(client.result))

@@ -1,7 +1,6 @@
-const RETRY_MS = 60_000
-const LONGEST_RETRY_MS = 30 * RETRY_MS
+import { MINUTE_MS } from '../../shared/time.ts'
 
 /** How long something is left alone after it was tried: twice as long after each try that changed nothing. */
 export function retryDelay(fruitless: number): number {
-  return Math.min(RETRY_MS * 2 ** fruitless, LONGEST_RETRY_MS)
+  return Math.min(2 ** fruitless, 30) * MINUTE_MS
 }

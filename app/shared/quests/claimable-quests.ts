@@ -8,8 +8,6 @@ type Section = keyof QuestRewardSections
 
 type ClaimableQuests = Record<Section, number[]>
 
-const MAX_QUEST_ID = INT32_MAX
-
 /** The quests whose rewards wait, by section; null when the quest list cannot be trusted. */
 export function claimableQuestIdsFromState({
   Quests,
@@ -22,7 +20,7 @@ export function claimableQuestIdsFromState({
     const section = sectionOf(quest)
     if (!section || quest.PrizeGiven || !isQuestComplete(quest)) continue
     const { QuestId } = quest
-    if (QuestId < 1 || QuestId > MAX_QUEST_ID || seen.has(QuestId)) return null
+    if (QuestId < 1 || QuestId > INT32_MAX || seen.has(QuestId)) return null
     seen.add(QuestId)
     claimable[section].push(QuestId)
   }
