@@ -2,7 +2,7 @@ import type { ResourceDaySummary } from '../../shared/resource-history.ts'
 import { utcDay } from '../../shared/time.ts'
 import { useTimed } from '../feeds/window-clock.ts'
 import { IconButton } from '../pieces/button.tsx'
-import { handOnFocus } from '../pieces/hand-on-focus.ts'
+import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { Note } from '../pieces/message.tsx'
 import { formatCount } from '../words/figures.ts'
 import { counted } from '../words/phrases.ts'
@@ -66,10 +66,7 @@ export function ResourceCalendar({ month, summaries, onDay }: ResourceCalendarPr
                       data-recorded={recorded.has(day) || undefined}
                       aria-current={day === today ? 'date' : undefined}
                       title={flowText(recorded.get(day))}
-                      onClick={event => {
-                        handOnFocus(event.currentTarget)
-                        onDay(day)
-                      }}
+                      onClick={handingOnFocus(() => onDay(day))}
                     >
                       {Number(day.slice(8))}
                     </button>

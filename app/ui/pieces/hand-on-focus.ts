@@ -23,6 +23,11 @@ export function handOnFocus(control: HTMLElement, done: Promise<unknown> = Promi
   void done.then(() => setTimeout(handOn))
 }
 
+/** The press of such a control. It may answer with a promise, when the control goes only then. */
+export function handingOnFocus(press: () => unknown): (event: { currentTarget: HTMLElement }) => void {
+  return ({ currentTarget }) => handOnFocus(currentTarget, Promise.resolve(press()))
+}
+
 function headingOf(view: Element): HTMLElement | null {
   const heading = view.querySelector<HTMLElement>('h1, h2')
   heading?.setAttribute('tabindex', '-1')

@@ -7,7 +7,7 @@ import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { AlertBanner, EmptyFamilyNote, Loading } from '../../pieces/message.tsx'
 import { Portrait } from '../../pieces/portrait.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -76,22 +76,10 @@ export function CampaignSlots(props: CampaignSlotsProps) {
         </ol>
       )}
       <Actions>
-        <Button
-          kind="main"
-          busy={busy}
-          disabled={!canSave}
-          onClick={({ currentTarget }) => handOnFocus(currentTarget, onSave(slots))}
-        >
+        <Button kind="main" busy={busy} disabled={!canSave} onClick={handingOnFocus(() => onSave(slots))}>
           Save Campaign team
         </Button>
-        <Button
-          onClick={({ currentTarget }) => {
-            handOnFocus(currentTarget)
-            onCancel()
-          }}
-        >
-          Cancel team edit
-        </Button>
+        <Button onClick={handingOnFocus(onCancel)}>Cancel team edit</Button>
         <Button busy={refreshing.busy} onClick={refresh}>
           Refresh roster
         </Button>

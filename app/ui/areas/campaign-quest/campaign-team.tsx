@@ -8,7 +8,7 @@ import { usePolicyGate } from '../../feeds/policy-gate.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { CampaignSlots } from './campaign-slots.tsx'
@@ -53,12 +53,7 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
 
   const clear = () => clearing.send(() => window.api.clearCampaignTeam(identity))
   const clearButton = (slots || isUnreadable) && (
-    <Button
-      kind="quiet"
-      busy={clearing.busy}
-      disabled={!isOpen || team.busy}
-      onClick={({ currentTarget }) => handOnFocus(currentTarget, clear())}
-    >
+    <Button kind="quiet" busy={clearing.busy} disabled={!isOpen || team.busy} onClick={handingOnFocus(clear)}>
       Use game team
     </Button>
   )
@@ -82,13 +77,7 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
         </CampaignSlots>
       ) : (
         <Actions>
-          <Button
-            disabled={!isOpen || team.value === null}
-            onClick={({ currentTarget }) => {
-              handOnFocus(currentTarget)
-              setReplaced(team.value)
-            }}
-          >
+          <Button disabled={!isOpen || team.value === null} onClick={handingOnFocus(() => setReplaced(team.value))}>
             Choose team
           </Button>
           {clearButton}

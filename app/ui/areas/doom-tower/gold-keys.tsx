@@ -2,7 +2,7 @@ import './doom-tower.css'
 import { useId } from 'react'
 import { difficultiesOf } from '../../../shared/doom-tower-rotation.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Note } from '../../pieces/message.tsx'
 import { Popover } from '../../pieces/popover.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
@@ -93,14 +93,7 @@ export function GoldKeys({ policy, edit, isReady, tower, plan, champions }: Towe
           )}
           {difficultyOrder && (
             <Actions>
-              <Button
-                kind="quiet"
-                disabled={!isReady}
-                onClick={({ currentTarget }) => {
-                  handOnFocus(currentTarget)
-                  edit({ difficultyOrder: null })
-                }}
-              >
+              <Button kind="quiet" disabled={!isReady} onClick={handingOnFocus(() => edit({ difficultyOrder: null }))}>
                 Use default order (Hard first)
               </Button>
             </Actions>

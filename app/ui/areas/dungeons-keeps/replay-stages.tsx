@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { type DungeonStage, dungeonStages, HARD, NORMAL } from '../../../shared/settings/dungeon-replay.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
@@ -132,13 +132,7 @@ function AddDungeon({ listed, disabled, onAdd }: AddDungeonProps) {
         options={free.map(({ regionId, name }) => ({ value: regionId, label: name }))}
         onChange={setChosen}
       />
-      <Button
-        disabled={disabled}
-        onClick={({ currentTarget }) => {
-          handOnFocus(currentTarget)
-          onAdd(shown.regionId)
-        }}
-      >
+      <Button disabled={disabled} onClick={handingOnFocus(() => onAdd(shown.regionId))}>
         Add dungeon
       </Button>
     </Actions>

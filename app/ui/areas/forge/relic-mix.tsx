@@ -2,7 +2,7 @@ import { RELIC_SLOTS } from '../../../shared/settings/forge.ts'
 import type { SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
 import { Icon } from '../../look/icon.tsx'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Select } from '../../pieces/select.tsx'
 import { StateLabel } from '../../pieces/state.tsx'
 import { formatCount } from '../../words/figures.ts'
@@ -64,13 +64,7 @@ export function RelicMix({ slots, balances, onChange }: RelicMixProps) {
         ))}
       </ol>
       <Actions>
-        <Button
-          disabled={isEmpty}
-          onClick={({ currentTarget }) => {
-            handOnFocus(currentTarget)
-            onChange([])
-          }}
-        >
+        <Button disabled={isEmpty} onClick={handingOnFocus(() => onChange([]))}>
           Clear mix
         </Button>
         <span role="status">

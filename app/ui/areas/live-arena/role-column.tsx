@@ -3,7 +3,7 @@ import type { LiveArenaRole } from '../../../shared/settings/live-arena.ts'
 import { Icon } from '../../look/icon.tsx'
 import { Count } from '../../pieces/badge.tsx'
 import { IconButton } from '../../pieces/button.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handingOnFocus, handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
 import { TextField } from '../../pieces/text-field.tsx'
@@ -104,10 +104,7 @@ function RoleHead({ role: { id, name, championIds }, draft: { change } }: RolePr
           <IconButton
             icon="close"
             label={`Delete ${name} role`}
-            onClick={event => {
-              handOnFocus(event.currentTarget)
-              void change(deleteRole(id))
-            }}
+            onClick={handingOnFocus(() => void change(deleteRole(id)))}
           />
         </>
       )}

@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -41,10 +41,7 @@ export function TagTeams({ policy: { rules, edit, isReady }, teams }: TagTeamsPr
       <Actions>
         <Button
           disabled={!isReady || lineup.length === 0}
-          onClick={({ currentTarget }) => {
-            handOnFocus(currentTarget)
-            edit({ advancedPresetIds: [] })
-          }}
+          onClick={handingOnFocus(() => edit({ advancedPresetIds: [] }))}
         >
           Clear quest lineup
         </Button>
