@@ -14,7 +14,8 @@ export class DemoCore {
     demo,
     pageUrl: `${ORIGIN}index.html`,
     onPush: (name, payload) => {
-      if (this.page && !this.page.isClosed()) void push(this.page, name, payload)
+      // A page that is just being closed hears nothing more.
+      if (this.page && !this.page.isClosed()) push(this.page, name, payload).catch(() => {})
     },
   })
 
