@@ -1,4 +1,5 @@
-import { get, type IncomingHttpHeaders } from 'node:http'
+import { type ClientRequest, get, type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
+import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { ownTurn } from './own-turn.ts'
 
@@ -21,45 +22,57 @@ const MAX_LENGTH = 64 * 1024 * 1024
 const REDIRECTS = [301, 302, 303, 307, 308]
 
 /** Asks a client's observer for one of its legs. A redirect counts as no answer. */
-export function engineLeg(asked: LegRequest): Promise<LegReply> {
-  const { port, pid, leg, query, timeoutMs, maxLength = MAX_LENGTH } = asked
+export async function engineLeg(asked: LegRequest): Promise<LegReply> {
+  const reply = await replyTo(asked)
+  // Many clients answer at the same moment.
+  if (reply.ok) await ownTurn()
+  return reply
+}
+
+async function replyTo({ port, pid, leg, query, timeoutMs, maxLength = MAX_LENGTH }: LegRequest): Promise<LegReply> {
   const path = `/api/clients/${pid}/${leg}${query ? `?${new URLSearchParams(query)}` : ''}`
-  return new Promise(resolve => {
-    const fail = (error: Error) => resolve({ ok: false, message: error.message })
-    // A connection of its own for each request: one kept open may be closed by the observer just as it is used again.
-    const request = get({ host: '127.0.0.1', port, path, agent: false })
-    const deadline = setTimeout(() => request.destroy(new Error(`No answer within ${timeoutMs} ms.`)), timeoutMs)
+  // A connection of its own for each request: one kept open may be closed by the observer just as it is used again.
+  const request = get({ host: '127.0.0.1', port, path, agent: false })
+  let lateness = ''
+  const deadline = setTimeout(() => {
+    lateness = `No answer within ${timeoutMs} ms.`
+    request.destroy()
+  }, timeoutMs)
+  try {
+    const response = await responseTo(request)
+    const { statusCode: status = 0, headers } = response
+    if (REDIRECTS.includes(status)) throw new Error(`The observer answered with the redirect ${status}.`)
+    return { ok: true, status, headers, body: await textOf(response, maxLength) }
+  } catch (error) {
+    return { ok: false, message: lateness || messageOf(error) }
+  } finally {
+    clearTimeout(deadline)
+    request.destroy()
+  }
+}
+
+function responseTo(request: ClientRequest): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    request.once('response', resolve)
+    request.on('error', reject)
     // A switch to another protocol, for instance, is neither a response nor an error.
-    const failAfterAll = () => fail(new Error('The observer closed the connection without an answer.'))
-    request.once('close', failAfterAll)
-    request.once('close', () => clearTimeout(deadline))
-    request.on('error', fail)
-    request.once('response', response => {
-      // The last of the body can come after the request's own end.
-      request.off('close', failAfterAll)
-      response.once('close', failAfterAll)
-      const { statusCode: status = 0, headers } = response
-      if (REDIRECTS.includes(status)) {
-        request.destroy(new Error(`The observer answered with the redirect ${status}.`))
-        return
-      }
-      let body = ''
-      response.setEncoding('utf8')
-      response.on('data', text => {
-        body += text
-        if (body.length <= maxLength) return
-        resolve({ ok: true, status, headers, body: '' })
-        request.destroy()
-      })
-      response.on('error', fail)
-      response.once('end', async () => {
-        response.off('close', failAfterAll)
-        // Many clients answer at the same moment.
-        await ownTurn()
-        resolve({ ok: true, status, headers, body })
-      })
-    })
+    request.once('close', () => reject(new Error('The observer closed the connection without an answer.')))
   })
+}
+
+/**
+ * No listener may hold the text or anything made of it: a closed socket stays in memory, with all that its listeners
+ * know, until the next full garbage collection.
+ */
+async function textOf(response: IncomingMessage, maxLength: number): Promise<string> {
+  const pieces: Buffer[] = []
+  let length = 0
+  for await (const piece of response) {
+    length += piece.length
+    if (length > maxLength) return ''
+    pieces.push(piece)
+  }
+  return Buffer.concat(pieces).toString()
 }
 
 /** What a leg says, whatever its status. */

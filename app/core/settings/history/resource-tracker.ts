@@ -26,7 +26,7 @@ export const EXCLUDED_DAILY_KEY_TYPES: ReadonlySet<number> = new Set([
 
 interface Sample {
   at: number
-  amounts: Map<number, number>
+  balances: ResourceBalance[]
 }
 
 /** Adds what changed between two samples of an account to the resource history of the day. For display only. */
@@ -41,13 +41,15 @@ export class ResourceTracker {
   }
 
   observe({ AccountId: accountId, ResourceBalances: balances }: SnapshotAccount, capturedUtc: string): void {
-    const sample = { at: instantOf(capturedUtc), amounts: amountsOf(balances) }
+    const sample = { at: instantOf(capturedUtc), balances }
     const earlier = this.#latest.get(accountId)
     if (Number.isNaN(sample.at) || (earlier && sample.at <= earlier.at)) return
     // Before the write: an interval is never counted twice, even when it was refused.
     this.#latest.set(accountId, sample)
     if (!earlier || sample.at - earlier.at > MAX_OBSERVE_GAP_MS) return
-    const deltas = changesBetween(earlier.amounts, sample.amounts)
+    // What didn't change is the same object in both samples.
+    if (balances === earlier.balances) return
+    const deltas = changesBetween(amountsOf(earlier.balances), amountsOf(balances))
     if (deltas.length === 0) return
     try {
       this.#store.record(accountId, capturedUtc.slice(0, 10), deltas)
