@@ -9,7 +9,7 @@ import { decode, encode } from './plain-data.ts'
 import type { AppWindow, BridgeSurface } from './platform.ts'
 
 /** So long requests that came together are answered without a break. */
-const MOST_MS = 5
+const MOST_MS = 3
 
 /** One load of the system's page, from its first script to the next load. */
 interface LoadedPage {
@@ -92,6 +92,8 @@ export class BridgeHost {
       }
       // Only a script that meddles with the bridge sends what is no request: nobody waits for its answer.
       this.#answer(page, request).catch(() => {})
+      // What is known at once is written before the next request is read, and counts.
+      await null
     }
   }
 

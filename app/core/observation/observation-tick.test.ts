@@ -10,6 +10,11 @@ import { quietTick } from './test-observation.ts'
 
 const refusedConnection: LegResult = { ok: false, code: 'ENGINE_CONNECT_REFUSED', message: 'No connection.' }
 
+/** Each read gets a turn of the event loop to itself. */
+async function severalTurns() {
+  for (let turn = 0; turn < 4; turn++) await nextTurn()
+}
+
 function sample({ account = 70 as number | null, startedUtc = 'first', arena = {} as object | null } = {}): LegResult {
   const Account = account && { AccountId: account }
   const state = { Status: 'candidate-state-validated', StartedUtc: startedUtc, Account, Arena: arena }
@@ -53,10 +58,9 @@ function observe(road: Partial<SampleRoad> = {}) {
   /** Lets the oldest read answer, and tells who was called from then on. */
   const answer = async (result: LegResult): Promise<string[]> => {
     calls.length = 0
-    await nextTurn()
+    await severalTurns()
     reads.shift()?.(result)
-    await nextTurn()
-    await nextTurn()
+    await severalTurns()
     return calls.splice(0)
   }
   return { tick, tab, registry, store, client, reads, priority, kills, observer, answer, calls }
@@ -73,15 +77,15 @@ test('a client that answers late holds up no other and is not asked twice', asyn
   const { tick, registry, store, reads, answer } = observe()
   registry.set(8, { ...newTab(8), phase: 'attached', port: 5001 })
   tick.observeAll()
-  await nextTurn()
+  await severalTurns()
   const [late] = reads.splice(0, 1)
   await answer(sample())
   tick.observeAll()
-  await nextTurn()
+  await severalTurns()
   assert.equal(reads.length, 1)
   assert.deepEqual([store.clients.get(7)?.result, store.clients.get(8)?.result?.ok], [null, true])
   late?.(sample())
-  await nextTurn()
+  await severalTurns()
   assert.ok(store.clients.get(7)?.result?.ok)
 })
 
@@ -95,7 +99,7 @@ test('an answer after the end goes to nobody', async () => {
 test('the late answer of a replaced observer never shows, and the new one is asked at once', async () => {
   const { tick, tab, client, reads, observer, answer } = observe()
   tick.observeAll()
-  await nextTurn()
+  await severalTurns()
   tab.child = observer()
   assert.deepEqual(await answer(sample()), [])
   assert.equal(client().result, null)
@@ -135,7 +139,7 @@ test('a priority read that the sample did not satisfy keeps the client to itself
   assert.ok(!(await answer(sample())).includes('act'))
   assert.equal(reads.length, 0)
   tick.observeAll()
-  await nextTurn()
+  await severalTurns()
   priority.pending = { number: 2 }
   assert.ok((await answer(sample())).includes('act'))
   assert.equal(reads.length, 1)

@@ -1,7 +1,7 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { LegResult } from '../../shared/observation.ts'
 import type { EngineProcess } from '../engine/engine-process.ts'
 import { inBackground } from '../engine/in-background.ts'
+import { ownTurn } from '../engine/own-turn.ts'
 import { type ClientTab, type ClientTabs, newTab } from './client-tabs.ts'
 import { fetchSnapshot } from './fetch-snapshot.ts'
 import type { ObservationStore, ObservedClient, TabState } from './observation.ts'
@@ -144,7 +144,7 @@ export class ObservationTick {
   async #read({ tab, port }: Poll): Promise<LegResult> {
     const { demo, read = fetchSnapshot } = this.#services
     const tick = this.#ticks
-    await nextTurn()
+    await ownTurn()
     return demo ? demo.demoSnapshot(tab.pid, tick) : read(tab.pid, port as number)
   }
 
