@@ -9,7 +9,14 @@ const { root, locations } = workerData
 const file = new CatalogFile(root)
 const changes = new CatalogChanges(file, locations)
 
-parentPort?.on('message', (change: Change) => parentPort?.postMessage(replyTo(change)))
+parentPort?.on('message', (change: Change) => {
+  const reply = replyTo(change)
+  const texts = reply.ok ? reply.update.packed.flatMap(({ squads }) => squads) : []
+  parentPort?.postMessage(
+    reply,
+    texts.map(({ buffer }) => buffer),
+  )
+})
 
 function replyTo({ method, args, known }: Change): Reply {
   try {

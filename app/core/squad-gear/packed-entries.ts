@@ -3,8 +3,11 @@ import { ownTurn } from '../engine/own-turn.ts'
 import { deepFreeze } from '../files/file-cache.ts'
 import type { CatalogEntries } from './catalog-file.ts'
 
-/** Some entries of the catalog on their way to another thread: large ones in texts that are each read in no time. */
-export type PackedEntries = { accountId: string; entry: unknown; squads: string[] }[]
+/**
+ * Some entries of the catalog on their way to another thread: large ones in texts that are each read in no time. As bytes
+ * they change hands without being copied.
+ */
+export type PackedEntries = { accountId: string; entry: unknown; squads: Uint8Array<ArrayBuffer>[] }[]
 
 const MAX_TEXT = 256 * 1024
 
@@ -16,7 +19,7 @@ export function pack(entries: CatalogEntries, accountIds: string[]): PackedEntri
   })
 }
 
-function listsOf(squads: unknown[]): string[] {
+function listsOf(squads: unknown[]): Uint8Array<ArrayBuffer>[] {
   const lists: string[][] = []
   let room = 0
   for (const squad of squads) {
@@ -28,7 +31,7 @@ function listsOf(squads: unknown[]): string[] {
     lists.at(-1)?.push(text)
     room -= text.length
   }
-  return lists.map(list => `[${list.join()}]`)
+  return lists.map(list => new TextEncoder().encode(`[${list.join()}]`))
 }
 
 /** The entries as they were, frozen. Everything else in this thread gets its turn in between. */
@@ -38,7 +41,7 @@ export async function unpack(packed: PackedEntries): Promise<CatalogEntries> {
     const squads: unknown[] = []
     for (const text of texts) {
       await ownTurn()
-      squads.push(...deepFreeze(JSON.parse(text)))
+      squads.push(...deepFreeze(JSON.parse(new TextDecoder().decode(text))))
     }
     const isLarge = texts.length > 0
     entries[accountId] = deepFreeze(isLarge ? { ...(entry as object), squads: Object.freeze(squads) } : entry)
