@@ -73,7 +73,7 @@ function installPackages() {
 }
 
 function handOver() {
-  const child = spawn(installedNode, process.argv.slice(1), { stdio: 'inherit' })
+  const child = spawn(installedNode, [...process.execArgv, ...process.argv.slice(1)], { stdio: 'inherit' })
   for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
     // The console of Windows tells every program in it; a signal from here would only kill.
     process.on(signal, () => onWindows || child.kill(signal))
