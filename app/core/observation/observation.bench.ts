@@ -1,8 +1,8 @@
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout as wait } from 'node:timers/promises'
 import { startTestGame } from '../../../simulator/test-game.ts'
 import { differenceOf } from '../../shell/delta.ts'
 import { engineLeg } from '../engine/engine-leg.ts'
+import { watchEventLoop } from '../engine/test-event-loop.ts'
 import { ClientTabs } from './client-tabs.ts'
 import { readReply } from './fetch-snapshot.ts'
 import { ObservationStore } from './observation.ts'
@@ -54,12 +54,10 @@ async function observe(store: ObservationStore, tabs: ClientTabs): Promise<numbe
   while ([...store.clients.values()].filter(client => client.result?.ok).length < CLIENTS) await wait(100)
   // A window that has just opened gets everything.
   publish(store)
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  delay.enable()
+  const longestBlock = watchEventLoop()
   for (const end = Date.now() + OBSERVED_MS; Date.now() < end; await wait(1000)) publish(store)
-  delay.disable()
   tick.stop()
-  return delay.max / 1e6
+  return longestBlock()
 }
 
 let published: unknown

@@ -1,10 +1,10 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setImmediate as next } from 'node:timers/promises'
 import { DAY_MS } from '../../shared/time.ts'
 import { encode } from '../../shell/plain-data.ts'
+import { watchEventLoop } from '../engine/test-event-loop.ts'
 import { ActionJournal } from './action-journal.ts'
 import { OutputLines } from './output-lines.ts'
 import { testRun } from './test-runs.ts'
@@ -39,9 +39,8 @@ export async function bench() {
 
 /** A window opens and follows; each account acts in turn; rows of the day before go to the archive. */
 async function play(journal: ActionJournal, clock: { now: number }): Promise<number> {
-  const delay = monitorEventLoopDelay({ resolution: 1 })
   await next()
-  delay.enable()
+  const longestBlock = watchEventLoop()
   let version: number | null = null
   for (let isTold = false; !isTold; await next()) {
     const part = journal.snapshot(version)
@@ -67,6 +66,5 @@ async function play(journal: ActionJournal, clock: { now: number }): Promise<num
     await next()
     clock.now += DAY_MS / ROWS / ACCOUNTS
   }
-  delay.disable()
-  return delay.max / 1e6
+  return longestBlock()
 }

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import type { ActionName } from '../../shared/actions.ts'
+import { watchEventLoop } from '../engine/test-event-loop.ts'
 import { statKey } from '../files/file-cache.ts'
 import { createActionSquads } from './action-squads.ts'
 import { SquadGearAreas } from './squad-gear-areas.ts'
@@ -24,10 +24,9 @@ export async function bench() {
   })
   const megabytes = Math.round(statSync(file).size / 1024 ** 2)
   const store = new SquadGearStore(root, { roaming: root, local: root })
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  delay.enable()
+  const watched = watchEventLoop()
   const { squads } = await store.sync(account, 'xtender', null)
-  delay.disable()
+  const longestBlock = watched()
 
   const areas = new SquadGearAreas(root)
   const assigned = { teamId: null, squadId: squads.at(-1)?.id ?? null, liveScope: 'tags' }
@@ -43,7 +42,7 @@ export async function bench() {
   return [
     {
       name: `Longest block of the event loop while ${megabytes} MB of presets are imported, in ms`,
-      ratio: delay.max / 1e6,
+      ratio: longestBlock,
       atMost: 50,
     },
     { name: 'A gear block, in looks at the status of a file', ratio: question / 2 / status, atMost: 5 },
