@@ -145,13 +145,15 @@ test('a reader is told what changed since its version, or everything when that i
   assert.ok('runs' in journal.snapshot(since))
 })
 
-test('a long journal is told in parts, the oldest rows first', t => {
+test('a long journal is told in parts, the oldest rows first, however many went before', async t => {
   const output = 'x'.repeat(64_000)
   const rows = Array.from({ length: 40 }, (_, index) => ended(`row ${index}`, NOON, { output }))
-  const journal = place(t, { 'desktop-actions/42.json': rows }).open()
+  const old = Array.from({ length: 300 }, (_, index) => ended(`old ${index}`, NOON - DAY_MS))
+  const journal = place(t, { 'desktop-actions/42.json': [...old, ...rows] }).open()
+  await until(() => journal.runs.length === rows.length)
   const told: string[] = []
   let since: number | null = null
-  for (let isTold = false; !isTold; ) {
+  for (let isTold = false; !isTold && told.length < 100; ) {
     const part = journal.snapshot(since)
     assert.ok(part.changed)
     const runs = 'runs' in part ? part.runs : part.upserted

@@ -120,12 +120,20 @@ export class ActionJournal {
     this.expire()
     if (since === this.version) return { version: since, changed: false }
     const known = since !== null && Number.isInteger(since) && since >= this.#baseVersion && since < this.version
+    if (!known) this.#renumber()
     const { version, runs } = this.#changedSince(known ? since : 0)
     const more = version < this.version ? ({ more: true } as const) : {}
     const part = { version, changed: true, ...more } as const
     if (!known) return { ...part, runs }
     const removed = [...this.#removals].filter(([, removal]) => removal > since).map(([id]) => id)
     return { ...part, upserted: runs, removed }
+  }
+
+  /** Whoever begins anew comes back with the version of each part, which must be known again then. */
+  #renumber(): void {
+    const [oldest = this.#baseVersion] = this.#changes.values()
+    if (oldest >= this.#baseVersion) return
+    for (const run of this.#changes.keys()) this.#changes.set(run, this.#raiseVersion())
   }
 
   /** As many of the changed rows as an answer holds, and the version up to which they tell everything. */
