@@ -88,3 +88,14 @@ test('a host that is lost while idle is replaced after a while, when the game is
   await until(() => manager.runs.at(-1)?.status === 'succeeded')
   assert.equal(hostsStarted().length, started + 1)
 })
+
+test('a clock that was set back since a host was lost does not hold the account for that long', async () => {
+  clockError = 3_600_000
+  game.change({ clients: { 7001: { answers: { 'action-host': { exit: 1 } } } } })
+  await until(() => manager.hosts.awaitsReplacement(client()))
+  game.change({ clients: { 7001: { answers: null } } })
+  clockError = 0
+  await observe()
+  manager.recoverIdleHost(client())
+  assert.ok(manager.hosts.has(7001))
+})

@@ -1,6 +1,6 @@
 import type { LegResult } from '../../shared/observation.ts'
 import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
-import { ACTION_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
+import { ACTION_FRESH_MS, CLOCK_TOLERANCE_MS, instantOf, isFreshTime } from '../../shared/time.ts'
 import { EngineProcess, type ProcessOutput } from '../engine/engine-process.ts'
 import { recoveryDelay } from '../engine/engine-program.ts'
 import { inBackground } from '../engine/in-background.ts'
@@ -198,8 +198,10 @@ export class ActionHosts {
     this.#lost.set(client, { accountId, attempt, sessionId, startedUtc, lostAt: now(), result })
   }
 
-  #isTimeFor(client: ObservedClient, { accountId, attempt, lostAt, result }: LostHost): boolean {
+  #isTimeFor(client: ObservedClient, { accountId, attempt, result, ...lost }: LostHost): boolean {
     const { accounts, processes, now } = this.#manager
+    // A clock that was set back since must not hold the account for that long.
+    const lostAt = lost.lostAt > now() + CLOCK_TOLERANCE_MS ? 0 : lost.lostAt
     const { pid, sessionId, phase, port } = client
     const snapshot = okSnapshot(client.result)
     const isAllowed = accounts.isEnabled(accountId, pid, sessionId) && !accounts.mode(accountId)
