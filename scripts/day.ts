@@ -11,13 +11,14 @@ import { stop } from './work.mjs'
  * new week and a new month begin at once.
  */
 const { values } = parseArgs({
+  allowNegative: true,
   options: {
     from: { type: 'string', default: '08:00' },
     hours: { type: 'string', default: '24' },
     /** Times as fast as real time, if the machine can. */
     speed: { type: 'string', default: '100' },
-    /** Opens the window beside it. */
-    window: { type: 'boolean', default: false },
+    /** The window is open beside it, unless `--no-window` is given. */
+    window: { type: 'boolean', default: true },
   },
 })
 
@@ -37,7 +38,8 @@ const { rules } = await import('../tests/day/rules.ts')
 const day = await playDay({ hours: Number(values.hours), hasWindow: values.window })
 for (const account of day.accounts) console.log(`\n${dayTable(account)}`)
 console.log()
-for (const { name, faults } of rules) {
+for (const { name, comparesHours, faults } of rules) {
+  if (comparesHours && day.costs.length < 2) continue
   const found = faults(day)
   console.log(`${found.length > 0 ? '✖' : '✔'} ${name}`)
   for (const fault of found) console.log(`    ${fault}`)

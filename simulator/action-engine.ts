@@ -18,7 +18,9 @@ export async function serveActions(standIn: StandIn, game: Game, log: GameLog, p
   standIn.print(`ACTION_HOST_READY ${pid}`)
   for (let text = await standIn.readLine(); text !== null; text = await standIn.readLine()) {
     const report = await carryOut(standIn, game, log, { pid, carrier: 'host', text })
-    if (!(await conclude(standIn, report, `ACTION_HOST_RESULT ${report.exit}`))) return standIn.exit(1)
+    const isTold = await conclude(standIn, report, `ACTION_HOST_RESULT ${report.exit}`)
+    log.write('report', { pid, exit: report.exit })
+    if (!isTold) return standIn.exit(1)
   }
   standIn.exit(0)
 }
@@ -29,17 +31,12 @@ export async function runSingleAction(standIn: StandIn, game: Game, log: GameLog
   const pid = Number(/"pid":(\d+)/.exec(text)?.[1])
   const report = await carryOut(standIn, game, log, { pid, carrier: 'one-shot', text })
   await conclude(standIn, report)
+  log.write('report', { pid, exit: report.exit })
   standIn.exit(Number(report.exit) || 0)
 }
 
 async function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order): Promise<Report> {
   log.write('action', order)
-  const report = await performOrder(standIn, game, order)
-  log.write('report', { pid: order.pid, exit: report.exit })
-  return report
-}
-
-async function performOrder(standIn: StandIn, game: Game, order: Order): Promise<Report> {
   try {
     const request = readRequest(order.text)
     const client = game.client(request.pid)

@@ -56,6 +56,7 @@ interface ReceivedRequest {
 
 export interface LogLine {
   at: string
+  /** `report`: an action is over, because the engine has told its end or is gone. */
   event: 'start' | 'end' | 'request' | 'action' | 'report' | 'broken-scenario' | 'fault'
   pid?: number | null
   /** The program that started or ended, by its name in a scenario. */

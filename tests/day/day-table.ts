@@ -9,15 +9,13 @@ const MOST_WORDS = 100
 export function dayTable({ player, days, routine }: PlayedAccount): string {
   const isOn = ({ area }: Offer) => area === 'Rewards' || routine?.activities[area] !== undefined
   const heads = days.map(({ from }) => new Date(from).toLocaleDateString('en', { weekday: 'long', timeZone: 'UTC' }))
-  const rows = offers.filter(isOn).map(offer => {
-    const hasLeft = days.some(({ last, until }) => offer.left(last, until) > 0)
-    const cause = (offer.area !== 'Rewards' && routine?.activities[offer.area]?.cause) || ''
-    return [
+  const rows = offers
+    .filter(isOn)
+    .map(offer => [
       `  ${offer.area}: ${offer.what}`,
       ...days.map(day => amountsOf(offer, day)),
-      hasLeft ? shortened(cause) : '',
-    ]
-  })
+      shortened(causeOf(offer, days)),
+    ])
   const off = new Set(offers.filter(offer => !isOn(offer)).map(({ area }) => area))
   return [
     rowOf([player.name, ...heads]),
@@ -29,6 +27,12 @@ export function dayTable({ player, days, routine }: PlayedAccount): string {
 function amountsOf({ taken, left }: Offer, { from, until, first, last }: GameDay): string {
   const done = taken(last, until) - taken(first, from)
   return `${done} of ${done + left(last, until)}`
+}
+
+/** What the routine said at the end of the last day that left something. */
+function causeOf({ area, left }: Offer, days: GameDay[]): string {
+  const day = days.findLast(({ last, until }) => left(last, until) > 0)
+  return (area !== 'Rewards' && day?.routine?.activities[area]?.cause) || ''
 }
 
 function rowOf([name = '', ...columns]: string[]): string {

@@ -33,6 +33,17 @@ function limitsOf(settings: Settings, first: AccountRecord, last: AccountRecord)
   ]
 }
 
+/**
+ * Whether a dungeon took energy that it was to leave, between two looks at the account. What went elsewhere meanwhile
+ * may have come out of the reserve.
+ */
+export function breaksReserve({ dungeons }: Settings, before: AccountRecord, after: AccountRecord): boolean {
+  const battles = (after.battles[DUNGEONS] ?? 0) - (before.battles[DUNGEONS] ?? 0)
+  const spent = (after.spent[resource.energy] ?? 0) - (before.spent[resource.energy] ?? 0)
+  const elsewhere = spent - battles * DUNGEON_ENERGY
+  return battles > 0 && (after.stock[resource.energy] ?? 0) + elsewhere < dungeons.energyReserve
+}
+
 export function brokenLimits({ player, settings, days }: PlayedAccount): string[] {
   return days
     .flatMap(({ first, last }) => limitsOf(settings, first, last))

@@ -15,7 +15,7 @@ import { openDayWindow } from './day-window.ts'
 import { follow, type PlayedAccount } from './played-account.ts'
 import { equip, type Player, players } from './players.ts'
 import { readSettings } from './settings.ts'
-import { holdsUp, meet, troublesAfter } from './troubles.ts'
+import { type ComingTrouble, holdsUp, meet, troublesAfter } from './troubles.ts'
 
 const FIRST_CLIENT = 7001
 const FIRST_ACCOUNT = 70_001
@@ -24,6 +24,7 @@ export interface PlayedDay {
   accounts: PlayedAccount[]
   /** What reached the game, and what it said. */
   log: LogLine[]
+  troubles: ComingTrouble[]
   /** At the end of every hour. */
   costs: Costs[]
   /** Processes that outlived Corvane. */
@@ -35,19 +36,23 @@ export async function playDay({ hours, hasWindow }: { hours: number; hasWindow: 
   const game = await startTestGame({ clients: players.length, scenario: worldOf(players) })
   Object.assign(process.env, game.env)
   const core = new WindowlessCore()
-  const day: PlayedDay = { accounts: [], log: [], costs: [], leftProcesses: [] }
+  const day: PlayedDay = { accounts: [], log: [], troubles: [], costs: [], leftProcesses: [] }
   const { accounts, costs } = day
   const window = hasWindow ? await openDayWindow(core) : null
   try {
     accounts.push(...(await startAccounts(core)))
     const begin = Date.now()
     const coming = troublesAfter(begin)
+    day.troubles = coming
     const journal = { version: null as number | null }
     while (Date.now() < begin + hours * HOUR_MS) {
       await window?.setTime()
       for (const trouble of coming) meet(trouble, accounts, game)
       await readJournal(core, journal, accounts)
-      for (const account of accounts) await acceptLowDamage(core, account)
+      for (const account of accounts) {
+        await acceptLowDamage(core, account)
+        await readRoutine(core, account)
+      }
       for (const account of accounts) {
         const isExcused = coming.some(trouble => holdsUp(trouble, account.player.name, Date.now()))
         follow(account, await game.account(account.accountId), isExcused)
@@ -106,6 +111,7 @@ async function startAccounts(core: WindowlessCore): Promise<PlayedAccount[]> {
         openOperations: [],
         possibleSince: new Map(),
         idle: [],
+        overdrafts: [],
         settings,
         settingsAfter: null,
         routine: null,
@@ -121,6 +127,13 @@ async function acceptLowDamage(core: WindowlessCore, account: PlayedAccount): Pr
   const hold = identity && (await core.ask('getDemonLordHold', account.accountId))
   // Refused while the account is busy; a minute later it is asked again.
   if (hold) await core.ask('reviewDemonLordHold', identity, hold.difficulty).catch(() => {})
+}
+
+/** While its game can't be read, an account tells nothing, and what it told before stays. */
+async function readRoutine(core: WindowlessCore, account: PlayedAccount): Promise<void> {
+  const identity = await identityOf(core, account)
+  const status = identity && (await core.ask('getDailyRoutine', identity))
+  if (status?.policy) account.routine = status
 }
 
 /** As its client shows the account now; null while none does. */
@@ -153,7 +166,7 @@ async function endDay(core: WindowlessCore, accounts: PlayedAccount[]): Promise<
     const identity = await identityOf(core, account)
     if (!identity) continue
     account.settingsAfter = await readSettings(core, identity)
-    account.routine = await core.ask('getDailyRoutine', identity)
+    await readRoutine(core, account)
     await core.ask('pauseDailyRoutine', identity)
   }
   const isAtRest = async () => (await core.ask('getActions')).every(run => run.status !== 'running')

@@ -4,6 +4,7 @@ import type { RoutineStatus } from '../../app/shared/routine.ts'
 import { instantOf, lastMidnight, MINUTE_MS } from '../../app/shared/time.ts'
 import type { AccountRecord } from '../../simulator/test-game.ts'
 import type { BookEntry } from './books.ts'
+import { breaksReserve } from './limits.ts'
 import { type Offer, offers } from './offers.ts'
 import type { Player } from './players.ts'
 import type { Settings } from './settings.ts'
@@ -22,6 +23,8 @@ export interface GameDay {
   last: AccountRecord
   /** What was still possible then, and had been for a while. */
   leftOver: Offer[]
+  /** What the account's routine said last. */
+  routine: RoutineStatus | null
 }
 
 /** What became of one account in the course of the day. */
@@ -37,26 +40,30 @@ export interface PlayedAccount {
   possibleSince: Map<Offer, number>
   /** Minutes at which it did nothing, and what it could have done. */
   idle: { at: number; offers: Offer[] }[]
+  /** When something was taken that was to be left. */
+  overdrafts: number[]
   settings: Settings
   /** At the end; null when its game was closed then. */
   settingsAfter: Settings | null
+  /** As it was last heard. */
   routine: RoutineStatus | null
   books: BookEntry[]
 }
 
 /** Writes down how the account stands in the game's books, and whether it does something about what it finds there. */
 export function follow(played: PlayedAccount, account: AccountRecord, isExcused: boolean): void {
-  const { days, settings, possibleSince, idle } = played
+  const { days, settings, possibleSince, idle, overdrafts, routine } = played
   const now = Date.now()
+  if (breaksReserve(settings, days.at(-1)?.last ?? account, account)) overdrafts.push(now)
   if (lastMidnight(days.at(-1)?.from ?? 0) !== lastMidnight(now))
-    days.push({ from: now, until: now, first: account, last: account, leftOver: [] })
+    days.push({ from: now, until: now, first: account, last: account, leftOver: [], routine })
   const day = days.at(-1) as GameDay
   const moment = { now, account, morning: day.first, settings }
   for (const offer of offers)
     if (!offer.isPossible(moment)) possibleSince.delete(offer)
     else if (!possibleSince.has(offer)) possibleSince.set(offer, now)
   const leftOver = [...possibleSince].filter(([, since]) => now - since > LATE_MS).map(([offer]) => offer)
-  Object.assign(day, { last: account, until: now, leftOver })
+  Object.assign(day, { last: account, until: now, leftOver, routine })
 
   const { match } = account.liveArena
   const isFighting = account.background?.hasEnded === false || (match !== null && match.phase !== 'result')

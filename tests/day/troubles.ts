@@ -97,16 +97,18 @@ const troubles: Trouble[] = [
 ]
 
 /** A trouble of a certain day. */
-interface ComingTrouble extends Trouble {
+export interface ComingTrouble extends Trouble {
   beginsAt: number
   state: 'coming' | 'here' | 'over'
+  /** When it changed something in the game. */
+  changes: number[]
 }
 
 /** Each comes once in the 24 hours after an instant. */
 export function troublesAfter(instant: number): ComingTrouble[] {
   return troubles.map(trouble => {
     const today = Date.parse(`${utcDay(instant)}T${trouble.at}Z`)
-    return { ...trouble, beginsAt: today < instant ? today + DAY_MS : today, state: 'coming' }
+    return { ...trouble, beginsAt: today < instant ? today + DAY_MS : today, state: 'coming', changes: [] }
   })
 }
 
@@ -117,6 +119,7 @@ export function meet(trouble: ComingTrouble, accounts: readonly PlayedAccount[],
   const endsAt = beginsAt + (minutes / 2) * MINUTE_MS
   if (!befallen || state === 'over' || Date.now() < (state === 'coming' ? beginsAt : endsAt)) return
   const victim = { game, pid: befallen.pid, account: befallen.accountId }
+  trouble.changes.push(Date.now())
   if (state === 'coming') {
     console.log(`${at}  ${player ?? 'All'}: ${what}.`)
     begin(victim)
