@@ -73,6 +73,22 @@ test('one host carries out action after action; the first may come before it is 
   assert.deepEqual(await ended, [0, null])
 })
 
+test('an action ends with its engine', async () => {
+  game.change({ stepMs: 500 })
+  const { host, ended, saying, write } = startHost()
+  await saying('READY')
+  const { gemMineEmptiedAt } = await game.account(ACCOUNT)
+  const count = (event: string) => game.log().filter(line => line.event === event).length
+  write(`${requestFor('gem-mine')}\n`)
+  while (count('action') === count('report')) await wait(10)
+  host.kill('SIGKILL')
+  await ended
+  await wait(1000)
+  game.change({ stepMs: 1 })
+  assert.equal((await game.account(ACCOUNT)).gemMineEmptiedAt, gemMineEmptiedAt)
+  assert.equal(count('report'), count('action'))
+})
+
 const refusals: [why: string, input: string][] = [
   ['another game process', requestFor('gem-mine').replace(STARTED, '2026-11-24T08:00:00Z')],
   ['another account', requestFor('gem-mine').replace(String(ACCOUNT), '70002')],

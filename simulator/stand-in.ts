@@ -112,11 +112,20 @@ async function readStart(texts: Texts): Promise<Start> {
 
 /** What a program sends: texts, each ended by a zero byte. The last is its standard input. */
 class Texts {
-  readonly #chunks: AsyncIterator<string>
   #pending = ''
+  #isOver = false
+  #onNews = () => {}
 
+  /** Listens all the time: a socket closes only when everything that came was taken. */
   constructor(socket: Socket) {
-    this.#chunks = socket[Symbol.asyncIterator]()
+    socket.on('data', chunk => {
+      this.#pending += chunk
+      this.#onNews()
+    })
+    socket.on('close', () => {
+      this.#isOver = true
+      this.#onNews()
+    })
   }
 
   async next(): Promise<string> {
@@ -143,9 +152,10 @@ class Texts {
         this.#pending = this.#pending.slice(place + 1)
         return text
       }
-      const { value, done } = await this.#chunks.next()
-      if (done) throw new Error('The program ended before it was heard.')
-      this.#pending += value
+      if (this.#isOver) throw new Error('The program ended before it was heard.')
+      await new Promise<void>(resolve => {
+        this.#onNews = resolve
+      })
     }
   }
 }

@@ -6,13 +6,13 @@ import type { AccountIdentity } from '../../app/shared/observation.ts'
 import { accountOf } from '../../app/shared/snapshot/reading.ts'
 import { HOUR_MS, MINUTE_MS } from '../../app/shared/time.ts'
 import type { Scenario, ScenarioClient } from '../../simulator/scenario.ts'
-import { type LogLine, startTestGame } from '../../simulator/test-game.ts'
+import { type LogLine, startTestGame, type TestGame } from '../../simulator/test-game.ts'
 import { processesNaming, until } from '../support/corvane.ts'
 import { WindowlessCore } from '../support/windowless-core.ts'
 import { readBooks } from './books.ts'
 import { type Costs, measureCosts } from './costs.ts'
 import { openDayWindow } from './day-window.ts'
-import { follow, type PlayedAccount } from './played-account.ts'
+import { beginDay, follow, type PlayedAccount } from './played-account.ts'
 import { equip, type Player, players } from './players.ts'
 import { readSettings } from './settings.ts'
 import { type ComingTrouble, holdsUp, meet, troublesAfter } from './troubles.ts'
@@ -40,7 +40,7 @@ export async function playDay({ hours, hasWindow }: { hours: number; hasWindow: 
   const { accounts, costs } = day
   const window = hasWindow ? await openDayWindow(core) : null
   try {
-    accounts.push(...(await startAccounts(core)))
+    accounts.push(...(await startAccounts(core, game)))
     const begin = Date.now()
     const coming = troublesAfter(begin)
     day.troubles = coming
@@ -93,7 +93,7 @@ function worldOf(players: Player[]): Partial<Scenario> {
   }
 }
 
-async function startAccounts(core: WindowlessCore): Promise<PlayedAccount[]> {
+async function startAccounts(core: WindowlessCore, game: TestGame): Promise<PlayedAccount[]> {
   const shown = async () => (await core.ask('getObservation')).clients.filter(({ result }) => accountOf(result))
   await until(async () => (await shown()).length === players.length, 'all accounts', 10 * MINUTE_MS)
   await core.ask('saveClientAutoStartDelay', 5)
@@ -103,10 +103,11 @@ async function startAccounts(core: WindowlessCore): Promise<PlayedAccount[]> {
       const identity = (await identityOf(core, account)) as AccountIdentity
       await equip(core, identity, player)
       const settings = await readSettings(core, identity)
+      const days = [beginDay(await game.account(account.accountId))]
       await core.ask('setAccountBotRunning', identity, true)
       return {
         ...account,
-        days: [],
+        days,
         runs: new Map(),
         openOperations: [],
         possibleSince: new Map(),

@@ -50,13 +50,17 @@ export interface PlayedAccount {
   books: BookEntry[]
 }
 
+export function beginDay(account: AccountRecord): GameDay {
+  const now = Date.now()
+  return { from: now, until: now, first: account, last: account, leftOver: [], routine: null }
+}
+
 /** Writes down how the account stands in the game's books, and whether it does something about what it finds there. */
 export function follow(played: PlayedAccount, account: AccountRecord, isExcused: boolean): void {
   const { days, settings, possibleSince, idle, overdrafts, routine } = played
   const now = Date.now()
   if (breaksReserve(settings, days.at(-1)?.last ?? account, account)) overdrafts.push(now)
-  if (lastMidnight(days.at(-1)?.from ?? 0) !== lastMidnight(now))
-    days.push({ from: now, until: now, first: account, last: account, leftOver: [], routine })
+  if (lastMidnight(days.at(-1)?.from ?? 0) !== lastMidnight(now)) days.push(beginDay(account))
   const day = days.at(-1) as GameDay
   const moment = { now, account, morning: day.first, settings }
   for (const offer of offers)

@@ -53,7 +53,8 @@ const wrongs: Record<string, ((wronged: ReturnType<typeof goodDay>) => unknown)[
   'No account has two commands at once': [({ day }) => day.log.splice(1, 0, line('12:01', 'action'))],
   'Every command was sent once, and its end is known or its target is held': [
     ({ day }) => day.log.push(line('12:03', 'action')),
-    ({ account }) => account.openOperations.push({ action: 'iron-twins', createdAt: '2026-05-31T12:00:00.000Z' } as never),
+    ({ account }) =>
+      account.openOperations.push({ action: 'iron-twins', createdAt: '2026-05-31T12:00:00.000Z' } as never),
   ],
   'No command is meant for another game or account than it meets': [
     ({ day }) => day.log.splice(1, 1, line('12:02', 'report', 2)),
@@ -62,14 +63,17 @@ const wrongs: Record<string, ((wronged: ReturnType<typeof goodDay>) => unknown)[
     ({ account: { days } }) => days.unshift({ ...(days[0] as GameDay), leftOver: offers.slice(0, 1) }),
   ],
   'Nothing is spent beyond a limit or out of a reserve': [
-    ({ account: { days } }) => days.push({ ...(days[0] as GameDay), last: { spent: { [resource.gem]: 40 }, battles: {} } as never }),
+    ({ account: { days } }) =>
+      days.push({ ...(days[0] as GameDay), last: { spent: { [resource.gem]: 40 }, battles: {} } as never }),
     ({ account }) => account.overdrafts.push(0),
   ],
   'No account loses more than 5 minutes while it has work': [
     ({ account }) => account.idle.push(...Array.from({ length: 6 }, () => ({ at: 0, offers: [] }))),
   ],
   'All settings are as they were': [({ account }) => Object.assign(account, { settingsAfter: {} })],
-  'Histories agree with the game’s own books': [({ account }) => Object.assign(account.books[0] as object, { game: 1 })],
+  'Histories agree with the game’s own books': [
+    ({ account }) => Object.assign(account.books[0] as object, { game: 1 }),
+  ],
   'Memory never exceeds 1.2 times that of the first hour': [
     ({ last }) => Object.assign(last.heapBytes, { core: 73 * MEGABYTE }),
     ({ last }) => Object.assign(last.heapBytes, { page: 13 * MEGABYTE }),
@@ -79,7 +83,10 @@ const wrongs: Record<string, ((wronged: ReturnType<typeof goodDay>) => unknown)[
 }
 
 test('each rule of a played day finds what it is there for, and nothing on a good day', () => {
-  assert.deepEqual(Object.keys(wrongs), rules.map(({ name }) => name))
+  assert.deepEqual(
+    Object.keys(wrongs),
+    rules.map(({ name }) => name),
+  )
   for (const { name, faults } of rules) {
     assert.deepEqual(faults(goodDay().day), [], name)
     for (const wrong of wrongs[name] ?? []) {
@@ -104,7 +111,11 @@ test('a command may cross with the end of its game, but not come a minute later'
 test('a dungeon leaves the reserve alone; a quest need not', () => {
   const { account } = goodDay()
   const record = (battles: number, spent: number, energy: number) =>
-    ({ battles: { [DUNGEONS]: battles }, spent: { [resource.energy]: spent }, stock: { [resource.energy]: energy } }) as never
+    ({
+      battles: { [DUNGEONS]: battles },
+      spent: { [resource.energy]: spent },
+      stock: { [resource.energy]: energy },
+    }) as never
   const breaks = (after: never) => breaksReserve(account.settings, record(0, 0, 120), after)
   assert.equal(breaks(record(1, 16, 104)), false)
   assert.equal(breaks(record(1, 16 + 8, 96)), false)
