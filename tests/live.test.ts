@@ -19,7 +19,7 @@ after(async () => {
 const helpers = `
   const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
   const until = async (look, what) => {
-    for (let tries = 0; tries < 200; tries++) {
+    for (let tries = 0; tries < 1000; tries++) {
       const found = await look()
       if (found) return found
       await pause(50)

@@ -18,20 +18,24 @@ setFlagsFromString('--expose-gc')
 const collectGarbage: () => void = runInNewContext('gc')
 
 export async function measureCosts(profile: string, window: DayWindow | null): Promise<Costs> {
-  const page = window && (await window.measureHeap())
-  const core = await measureCore()
+  const page = window && (await leastOf(window.measureHeap))
+  const core = await leastOf(measureCore)
   const names = readdirSync(profile, { recursive: true, encoding: 'utf8' })
   const sizes = names.map(name => [name, statSync(join(profile, name), { throwIfNoEntry: false })?.size ?? 0])
   return { at: Date.now(), heapBytes: { core, page }, files: Object.fromEntries(sizes) }
 }
 
 /** The least of several moments: what is read or written in one of them is soon gone. */
-async function measureCore(): Promise<number> {
+async function leastOf(measure: () => number | Promise<number>): Promise<number> {
   let least = Number.POSITIVE_INFINITY
   for (let moment = 0; moment < 5; moment++) {
     await wait(5000)
-    collectGarbage()
-    least = Math.min(least, process.memoryUsage().heapUsed)
+    least = Math.min(least, await measure())
   }
   return least
+}
+
+function measureCore(): number {
+  collectGarbage()
+  return process.memoryUsage().heapUsed
 }
