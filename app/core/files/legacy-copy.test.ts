@@ -1,5 +1,14 @@
 import assert from 'node:assert/strict'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -27,6 +36,13 @@ test('a folder is copied once and never overwritten', () => {
   assert.equal(copy('forge'), false)
   assert.equal(readFileSync(join(folder, 'profile', 'forge', '7.json'), 'utf8'), 'first')
   assert.equal(log.length, 1)
+})
+
+test('a file is not copied again when its rows were taken over', () => {
+  writeFileSync(join(folder, 'old', 'runs.json'), '[]')
+  assert.equal(copy('runs.json'), true)
+  renameSync(join(folder, 'profile', 'runs.json'), join(folder, 'profile', 'runs.json.imported'))
+  assert.equal(copy('runs.json'), false)
 })
 
 for (const [journal, unfinished] of [

@@ -11,7 +11,9 @@ export function migrateLegacyData(
   legacy: string,
   log: (line: string) => void = console.error,
 ): boolean {
-  if (existsSync(destination) || !existsSync(legacy)) return false
+  // What was taken over from the copy leaves it under the second name.
+  const isThere = [destination, `${destination}.imported`].some(path => existsSync(path))
+  if (isThere || !existsSync(legacy)) return false
   // Without its log, a database would lose committed rows or keep half a write; so the log has to be there first.
   const logs = ['-wal', '-journal'].filter(suffix => existsSync(legacy + suffix))
   const parts = [...logs, '']
