@@ -60,7 +60,7 @@ export interface RoutineOperationHold {
 export interface PauseControl {
   mode: 'active' | 'paused'
   since: string | null
-  /** Paused, but a process of the account still has to finish. */
+  /** Paused, but a command of the account still has to finish. */
   waiting: boolean
   /** End of a timed pause, in ms since the epoch. */
   pauseUntil?: number

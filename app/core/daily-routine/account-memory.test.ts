@@ -27,6 +27,7 @@ test('after the clock was set back nothing waits until it has caught up', () => 
   assert.equal(memory.cooldowns.size, 1)
   memory.noteScreens(snapshot, NOON - HOUR_MS)
   assert.equal(memory.cooldowns.size, 0)
+  assert.equal(memory.screenSince, NOON - HOUR_MS)
   const ran = (seconds: number) => testRun({ finishedAt: stamp(NOON + seconds * 1000) })
   assert.deepEqual(
     [-1, 0, 30, 3600].map(seconds => isCapturedAfter(snapshot, ran(seconds))),

@@ -62,7 +62,7 @@ export class AccountMemory {
   }
 
   noteScreens({ state }: SnapshotEnvelope, now: number): void {
-    if (now < this.#lookedAt - CLOCK_TOLERANCE_MS) this.#forgetTimes()
+    if (now < this.#lookedAt - CLOCK_TOLERANCE_MS) this.#forgetTimes(now)
     this.#lookedAt = now
     const places = activeViews(state)?.filter(view => PLACE_SCREENS.has(view.ContextClass)) ?? []
     const views = [...places, autoBattleSettings(state)]
@@ -73,10 +73,10 @@ export class AccountMemory {
   }
 
   /** After the clock was set back, the account would have to wait until it has caught up. */
-  #forgetTimes(): void {
+  #forgetTimes(now: number): void {
     this.cooldowns.clear()
     this.dialogs.clear()
-    this.screenSince = 0
+    this.screenSince = now
     this.inLobbyAt = 0
     this.battleSince = 0
   }

@@ -139,4 +139,5 @@ test('a start by hand takes the next task at once, and queues behind a running o
   assert.equal(routine.start(identity()).busyRunning, true)
   assert.deepEqual(actions(), ['tavern-upgrade'])
   assert.equal(routine.start(identity()).queued, 1)
+  assert.equal(routine.pause(identity()).control.waiting, true)
 })

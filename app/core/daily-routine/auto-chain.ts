@@ -10,13 +10,13 @@ import { placeOf } from './area-screens.ts'
 import type { DailyRoutineCoordinator } from './daily-routine.ts'
 import { decideDialog, unknownDialogs } from './dialog-recovery.ts'
 import { gatherFacts } from './gather-facts.ts'
-import { isCapturedAfter } from './grim-forest-steps.ts'
+import { hasOnlyMoved, isCapturedAfter } from './grim-forest-steps.ts'
 import { madeHeadway } from './headway.ts'
 import { evaluateRoutine } from './objective-selection.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { readRoutinePolicies } from './routine-policies.ts'
 import { readyTask } from './routine-tasks.ts'
-import { coolDown, coolingEnd, taskKey, WAYS_OUT } from './task-cooldowns.ts'
+import { coolDown, coolingEnd, taskKey, WAYS_OUT, withoutWait } from './task-cooldowns.ts'
 import { dispatchTask } from './task-dispatch.ts'
 import { isNextPartDue } from './unfinished-work.ts'
 
@@ -93,7 +93,9 @@ function isTaken({ routine, memory, identity, client, snapshot }: Look): boolean
   const block = actions.channelBlock(pid, sessionId)
   if (block && block.action === memory.lastDispatch?.action) {
     // The game was never asked, so the task may go on as soon as it can be.
-    memory.cooldowns.delete(memory.lastDispatch.key)
+    const { key } = memory.lastDispatch
+    const cooldown = memory.cooldowns.get(key)
+    if (cooldown) memory.cooldowns.set(key, withoutWait(cooldown))
     memory.lastDispatch = null
   }
   return Boolean(
@@ -122,7 +124,7 @@ function leaveDialogs(look: Look, contexts: string[]): Wait {
   const { record, tryAt, isNew, fruitless } = decision
   memory.noteDialog(record)
   if (tryAt === null || tryAt > now) {
-    if (isNew) tell(look, `UNKNOWN_VISIBLE_DIALOG: ${record.contexts} blocks navigation.`)
+    if (isNew) warn(look, 'unknown dialog', `UNKNOWN_VISIBLE_DIALOG: ${record.contexts} blocks navigation.`)
     return tryAt === null ? IDLE_MS : tryAt - now
   }
   try {
@@ -144,7 +146,7 @@ function gameBattle({ background, account, state }: RoutineFacts): string | null
 }
 
 /** Work that gets on goes on at once; a task whose runs change nothing waits longer and longer. */
-function judgeLastRun({ lastDispatch, cooldowns }: AccountMemory, facts: RoutineFacts): void {
+export function judgeLastRun({ lastDispatch, cooldowns }: AccountMemory, facts: RoutineFacts): void {
   if (!lastDispatch?.before) return
   const { before, key, action } = lastDispatch
   const task = readyTask(action, {})
@@ -154,10 +156,10 @@ function judgeLastRun({ lastDispatch, cooldowns }: AccountMemory, facts: Routine
   const gotOn = madeHeadway(before, facts, run)
   // An account may come and go as its work asks for; only a screen that opens by itself must not keep it busy.
   const isFreeToGoOn = hasLeft ? placeOf(before.state) !== null : gotOn && run?.status === 'succeeded'
+  const isPartDone = isNextPartDue(task, facts) && !(run && hasOnlyMoved(run))
   // Each step in the forest tells whether there are more.
   if (isFreeToGoOn && action !== 'grim-forest-daily') cooldowns.delete(key)
-  else if (cooldown && (hasLeft || gotOn || isNextPartDue(task, facts)))
-    cooldowns.set(key, { ...cooldown, fruitless: 0 })
+  else if (cooldown && (hasLeft || gotOn || isPartDone)) cooldowns.set(key, { ...cooldown, fruitless: 0 })
   lastDispatch.before = null
 }
 

@@ -56,8 +56,7 @@ export function gatherFacts({ routine, identity, snapshot, policies, user }: Sou
     previewLiveArena: shown => evaluateLiveArena(shown, true),
     screenSince: memory.screenSince || now,
     isDeferred: row => {
-      const retry = foregroundNavigationRetry(row.action, snapshot, runs.client)
-      if (retry !== null) return retry === 'waiting'
+      if (foregroundNavigationRetry(row.action, snapshot, runs.client) === 'waiting') return true
       const isForest = row.action === 'grim-forest-daily'
       if (isForest && grimForestSnapshotRetry(lastForestRun(runs.client), snapshot) === 'waiting') return true
       return user !== 'start' && isCooling(row, facts, memory)

@@ -46,6 +46,13 @@ export function lastForestRun(runs: Runs): ActionRun | null {
   return runs.findLast(run => run.action === 'grim-forest-daily') ?? null
 }
 
+/** These steps only go to where there may be work. */
+const MOVES: (string | null)[] = ['bastion-entry', 'switch-normal', 'switch-hard']
+
+export function hasOnlyMoved(run: ActionRun): boolean {
+  return run.action === 'grim-forest-daily' && MOVES.includes(forestStep(run).settled)
+}
+
 /** A battle may take so long to cover the screen from which it was begun. */
 const BATTLE_OPENING_MS = MINUTE_MS
 

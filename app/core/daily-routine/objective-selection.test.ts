@@ -5,7 +5,7 @@ import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
-import { MINUTE_MS, stamp } from '../../shared/time.ts'
+import { HOUR_MS, MINUTE_MS, stamp } from '../../shared/time.ts'
 import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
 import { evaluateRoutine } from './objective-selection.ts'
@@ -170,6 +170,20 @@ test('a lobby or settings that stay as they are do not keep the client for ever'
   assert.equal(selectAfter(settings, 1).action, 'return-bastion')
   assert.equal(selectAfter(unread, 9).cause, 'waiting for a readable, idle Live Arena lobby before leaving')
   assert.equal(selectAfter(unread, 10).action, 'return-bastion')
+})
+
+test('settings that cover the Bastion are closed once the battles of the game are over', () => {
+  const selectWhile = (StateId: number) =>
+    select({
+      sample: {
+        ...screens('VillageContext', 'AutoBattleSettingsOverlayContext'),
+        'Account.DoomTower.Background': { StateId, RunId: '1', Collectable: StateId === 2 },
+      },
+      background: { mode: 'account', action: 'campaign-daily', runId: '1' },
+      screenSince: NOON - HOUR_MS,
+    })
+  assert.equal(selectWhile(1).cause, 'waiting for the Auto Battles settings to close')
+  assert.equal(selectWhile(2).action, 'return-bastion')
 })
 
 test('the Run order ranks; what was passed over is told', () => {

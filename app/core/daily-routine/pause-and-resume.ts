@@ -84,7 +84,7 @@ export function pauseControl(routine: DailyRoutineCoordinator, identity: Account
   return {
     mode: pause.mode,
     since: pause.since,
-    waiting: actions.ownedChildren(pid, accountId).length > 0,
+    waiting: actions.isBusy(pid, accountId),
     ...(own?.isTimed && { pauseUntil: own.after }),
     ...(own && !own.isTimed && { resumePending: true }),
   }

@@ -6,10 +6,12 @@ import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
 import { MINUTE_MS, stamp } from '../../shared/time.ts'
 import { view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
+import { AccountMemory } from './account-memory.ts'
+import { judgeLastRun } from './auto-chain.ts'
 import { madeHeadway } from './headway.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { type RoutineRow, readyTask } from './routine-tasks.ts'
-import { type Cooldown, coolDown, isCooling, taskKey } from './task-cooldowns.ts'
+import { type Cooldown, coolDown, coolingEnd, isCooling, taskKey, withoutWait } from './task-cooldowns.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
 type Told = NonNullable<Parameters<typeof factsOf>[0]>
@@ -50,6 +52,21 @@ const ran = (members: Partial<ActionRun>): Told => {
 }
 
 const stepped = (step: string) => ran({ action: 'live-arena-match', status: 'succeeded', targetKey: `${step}:-1::0` })
+
+const battleResult = {
+  ...ran({
+    action: 'grim-forest-daily',
+    status: 'not-executed',
+    exitCode: 3,
+    output: 'grim-forest: status=refused action=none code=GRIM_FOREST_BATTLE_ACTIVE',
+  }),
+  sample: { Views: [view('BattleFinishFoggyForestDialogContext')] },
+}
+const metQuests = ran({
+  action: 'tag-arena-farm',
+  status: 'not-executed',
+  output: 'TAG_ARENA_UNSUBMITTED: Foreground context QuestsDialogContext is active; reward navigation is deferred',
+})
 
 const newStock = { Revision: '2', NextRefreshUtc: '2030-01-01T00:00:00Z' }
 const poorUpgrade = {
@@ -109,6 +126,10 @@ const cases: [what: string, minutes: number, left: number][] = [
       }),
     ),
   ],
+  ['a battle of the forest whose result shows by now', 0, minutesLeft(forest, battleResult)],
+  ['the same when that is found again and again', 8, minutesLeft(forest, battleResult, { tries: 4 })],
+  ['an arena that met the quests, which are closed by now', 0, minutesLeft(tagArena, metQuests)],
+  ['the same when they are met again and again', 8, minutesLeft(tagArena, metQuests, { tries: 4 })],
   [
     'a turn of a Live Arena match that the game did not take',
     0,
@@ -145,6 +166,26 @@ for (const [what, minutes, left] of cases)
 
 test('a visit to a Live Arena without tokens counts from its end', () => {
   assert.equal(minutesLeft(liveArena('open'), {}, { memory: { inLobbyAt: NOON + 3 * MINUTE_MS } }), 8)
+})
+
+test('a task of which the game was never asked goes on at once, but not again and again', () => {
+  const left = (fruitless: number) =>
+    (coolingEnd(withoutWait({ at: NOON, fruitless, isRefill: false, setting: '' })) - NOON) / MINUTE_MS
+  assert.deepEqual([0, 1, 2, 3].map(left), [0, 0, 0, 8])
+})
+
+test('visits to the forest count as vain until something was done there', () => {
+  const key = taskKey(forest, factsOf())
+  const vainAfter = (step: string) => {
+    const memory = new AccountMemory()
+    memory.cooldowns.set(key, { at: NOON, fruitless: 4, isRefill: false, setting: '' })
+    memory.lastDispatch = { action: 'grim-forest-daily', key, at: NOON, before: factsOf() }
+    const output = `grim-forest: status=complete action=${step}`
+    const run = ran({ action: 'grim-forest-daily', status: 'succeeded', output })
+    judgeLastRun(memory, factsOf({ ...run, sample: { Views: [view('FoggyForestMapContext')] } }))
+    return memory.cooldowns.get(key)?.fruitless
+  }
+  assert.deepEqual(['bastion-entry', 'reveal'].map(vainAfter), [4, 0])
 })
 
 test('headway gives a task another name', () => {

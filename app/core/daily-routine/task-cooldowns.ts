@@ -63,6 +63,12 @@ export function coolingEnd({ at, fruitless, isRefill }: Cooldown): number {
   return at + Math.max(retryDelay(fruitless), isRefill ? REFILL_RETRY_MS : 0)
 }
 
+/** The task may go on at once; but when that leads nowhere again and again, it waits as all others do. */
+export function withoutWait(cooldown: Cooldown): Cooldown {
+  const wait = coolingEnd(cooldown) - cooldown.at
+  return cooldown.fruitless < MISSED_MOMENTS ? { ...cooldown, at: cooldown.at - wait } : cooldown
+}
+
 function endOf(cooldown: Cooldown, { action }: RoutineRow, facts: RoutineFacts): number {
   const isOutdated = cooldown.fruitless > 0 && cooldown.setting !== settingOf(action, facts)
   return coolingEnd(isOutdated ? { ...cooldown, fruitless: 0 } : cooldown)

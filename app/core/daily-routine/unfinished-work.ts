@@ -4,7 +4,9 @@ import type { LiveArenaStepName } from '../../shared/live-arena-step.ts'
 import { findLine, readOnce } from '../../shared/read-once.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
-import { grimForestNonEnergyWork } from '../runs/grim-forest-work.ts'
+import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
+import { grimForestForeground, grimForestNonEnergyWork } from '../runs/grim-forest-work.ts'
+import { foregroundNavigationRetry } from './foreground-navigation.ts'
 import { forestStep, grimForestSnapshotRetry } from './grim-forest-steps.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import type { RoutineRow } from './routine-tasks.ts'
@@ -17,7 +19,7 @@ const nextParts: { [A in ActionName]?: Evidence } = {
   'artifact-upgrade': hasSilverAgain,
   'classic-arena-farm': hasYielded,
   'tag-arena-farm': hasYielded,
-  'grim-forest-daily': forestGoesOn,
+  'grim-forest-daily': (last, { state }) => last.status === 'succeeded' && hasTakenStep(last, state),
   'cursed-city-daily': last => last.status === 'succeeded' && cityStep(last).hasAdvanced,
   'glyph-apply': last => last.status === 'succeeded' && glyphWasUsed(last),
   'live-arena-match': isNextStep,
@@ -25,8 +27,10 @@ const nextParts: { [A in ActionName]?: Evidence } = {
 
 /** Runs that only came at a bad moment. */
 const missedMoments: { [A in ActionName]?: Evidence } = {
-  'grim-forest-daily': (last, { snapshot }) =>
-    last.exitCode === 3 && (forestStep(last).lostRace || grimForestSnapshotRetry(last, snapshot) === 'ready'),
+  'classic-arena-farm': isUncovered,
+  'tag-arena-farm': isUncovered,
+  'demon-lord-daily': isUncovered,
+  'grim-forest-daily': forestCanGoOn,
   'cursed-city-daily': (last, { state }) =>
     showsView(state, CITY_RESULT) && (last.status === 'uncertain' || cityStep(last).awaitsStart),
   // The game waits for nobody there, and the books of the match say whether the step may go again.
@@ -93,14 +97,28 @@ function hasYielded({ action, status, summaries = [] }: ActionRun): boolean {
   return status === 'succeeded' && summaries.some(summary => summary.kind === kind)
 }
 
+/** The screen that was in the way is gone. */
+function isUncovered(_last: ActionRun, { snapshot, runs }: RoutineFacts, { action }: RoutineRow): boolean {
+  return foregroundNavigationRetry(action, snapshot, runs.client) === 'ready'
+}
+
 /** After these steps there is nothing more to do in the forest for the time being. */
 const LAST_STEPS = ['bastion-return', 'vendor-purchase']
 const heldTeam = /^grim-forest-daily:key:grim-forest:[1-9]\d*:[12]:[1-9]\d*:open-team$/
 
-function forestGoesOn(last: ActionRun, { state, holdKeys }: RoutineFacts): boolean {
-  const { settled, uncertain, foundBattle } = forestStep(last)
-  if (last.exitCode === 3) return foundBattle && grimForestNonEnergyWork(state) === 'battle result'
-  if (last.status === 'succeeded') return settled !== null && !LAST_STEPS.includes(settled)
+function hasTakenStep(last: ActionRun, state: SnapshotState): boolean {
+  const { settled } = forestStep(last)
+  if (settled === 'bastion-entry') return grimForestForeground(state) !== null
+  return settled !== null && !LAST_STEPS.includes(settled)
+}
+
+/** Whether the forest shows what the last run could not see, or could not tell. */
+function forestCanGoOn(last: ActionRun, { state, snapshot, holdKeys }: RoutineFacts): boolean {
+  const { uncertain, foundBattle, lostRace } = forestStep(last)
+  if (last.exitCode === 3) {
+    const showsResult = foundBattle && grimForestNonEnergyWork(state) === 'battle result'
+    return showsResult || lostRace || grimForestSnapshotRetry(last, snapshot) === 'ready'
+  }
   if (last.status !== 'uncertain' || uncertain === null) return false
   const held = [...holdKeys].filter(key => key.startsWith('grim-forest-daily:'))
   if (held.length === 0) return !LAST_STEPS.includes(uncertain)
