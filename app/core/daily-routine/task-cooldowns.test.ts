@@ -210,6 +210,8 @@ test('a run made headway when it spent something or brought a quest on', () => {
   assert.equal(after({ 'Account.Energy': 9999 }), false)
   // A battle that the game fought by itself took the energy.
   assert.equal(after({ 'Account.Energy': 1 }, testRun({ operationVerdict: 'not-executed' })), false)
+  // Silver that brings its quest no further is spent in vain.
+  assert.equal(after({ 'Account.Silver': 1 }, testRun({ action: 'artifact-upgrade', targetKey: 'quest:1' })), false)
   const quests = structuredClone(before.state.Quests)
   const objective = quests?.Quests[0]?.Objectives[0]
   if (objective) objective.CountCollected = 1
