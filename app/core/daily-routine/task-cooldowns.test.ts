@@ -115,6 +115,15 @@ const cases: [what: string, minutes: number, left: number][] = [
     ),
   ],
   [
+    'the same when the game never shows it',
+    30,
+    minutesLeft(
+      forest,
+      ran({ action: 'grim-forest-daily', status: 'succeeded', output: 'grim-forest: status=complete action=reveal' }),
+      { tries: 21 },
+    ),
+  ],
+  [
     'the last step in the forest',
     1,
     minutesLeft(
@@ -185,7 +194,7 @@ test('visits to the forest count as vain until something was done there', () => 
     judgeLastRun(memory, factsOf({ ...run, sample: { Views: [view('FoggyForestMapContext')] } }))
     return memory.cooldowns.get(key)?.fruitless
   }
-  assert.deepEqual(['bastion-entry', 'reveal'].map(vainAfter), [4, 0])
+  assert.deepEqual(['bastion-entry', 'open-team'].map(vainAfter), [4, 0])
 })
 
 test('headway gives a task another name', () => {

@@ -21,6 +21,9 @@ const REFILL_RETRY_MS = 5 * MINUTE_MS
 /** So often in a row a task may be tried again at once. */
 const MISSED_MOMENTS = 3
 
+/** So many parts may follow each other at once although the game shows nothing of them. */
+const UNSEEN_PARTS = 20
+
 /** A task that was started, or was to be, and is left alone for a while. */
 export interface Cooldown {
   at: number
@@ -45,7 +48,8 @@ interface TaskMemory {
 export function isCooling(row: RoutineRow, facts: RoutineFacts, memory: TaskMemory): boolean {
   if (isEmptyVisit(row) && facts.now - memory.inLobbyAt < REFILL_RETRY_MS) return true
   const cooldown = memory.cooldowns.get(taskKey(row, facts))
-  if (!cooldown || facts.now >= endOf(cooldown, row, facts) || isNextPartDue(row, facts)) return false
+  if (!cooldown || facts.now >= endOf(cooldown, row, facts)) return false
+  if (cooldown.fruitless < UNSEEN_PARTS && isNextPartDue(row, facts)) return false
   if (cooldown.fruitless < MISSED_MOMENTS && hasMissedItsMoment(row, facts)) return false
   // Such a battle gives the work beside it one chance at once.
   return !(isBesideBattle(row) && cooldown.at < memory.battleSince)
