@@ -8,7 +8,7 @@ import {
   RECOVERY_RESULTS,
 } from '../../shared/navigation-views.ts'
 import type { RoutineSelection } from '../../shared/routine.ts'
-import { activeViews, showsView } from '../../shared/snapshot/reading.ts'
+import { activeScreens, activeViews, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
 import { GRIM_FOREST_OWNED_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
@@ -46,7 +46,7 @@ export const WEEKLY_CLAN_BOSS_VIEWS = weeklyClanBosses.flatMap(({ selection, res
 
 /** What must be left or waited for before any area; null when nothing is in the way. */
 export function routineNavigationSelection(facts: RoutineFacts): RoutineSelection | null {
-  const views = (activeViews(facts.state) ?? []).map(view => view.ContextClass)
+  const views = activeScreens(facts.state)
   if (views.some(view => liveArenaMatchViews.has(view)))
     return activityWait(refused('waiting for the foreground Live Arena match to finish'))
   const boss = weeklyClanBosses.find(({ results }) => results.some(result => views.includes(result)))

@@ -5,7 +5,7 @@ import { resource } from '../../shared/resources.ts'
 import { RUN_ORDER_AREA_ACTIONS, RUN_ORDER_AREAS, type RunOrderArea } from '../../shared/run-order.ts'
 import type { ClassicArenaPolicy } from '../../shared/settings/classic-arena.ts'
 import type { TagArenaSettings } from '../../shared/settings/tag-arena.ts'
-import { activeViews } from '../../shared/snapshot/reading.ts'
+import { activeScreens } from '../../shared/snapshot/reading.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
 import { DAY_MS, instantOf, MINUTE_MS, utcDay } from '../../shared/time.ts'
 import { retryDelay } from '../runs/retry-delay.ts'
@@ -101,13 +101,11 @@ function workOf({ action, targetKey, targetStageId }: RoutineRow, facts: Routine
     case 'market-shards':
       return account.MarketStock?.Revision ?? ''
     case 'return-bastion':
-    case 'doom-tower-reconcile': {
-      const screens = activeViews(state)?.map(view => view.ContextClass) ?? []
-      return screens
+    case 'doom-tower-reconcile':
+      return activeScreens(state)
         .filter(screen => RECOVERY_SCREENS.has(screen) || PLACE_SCREENS.has(screen))
         .sort()
         .join('|')
-    }
     case 'demon-lord-daily': {
       if (targetKey === 'demon-lord:chests') return `chests:${boss.PendingChestDifficultyCount}`
       const attack = boss.Difficulties.find(({ DifficultyId }) => DifficultyId === targetStageId)?.OwnAttack

@@ -1,5 +1,5 @@
 import { POPUP_CLEANUP_OVERLAYS } from '../../shared/navigation-views.ts'
-import { activeViews, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { activeScreens, okSnapshot } from '../../shared/snapshot/reading.ts'
 import { instantOf, isFreshTime } from '../../shared/time.ts'
 import { retryDelay } from '../runs/retry-delay.ts'
 import { attemptTime, type Client, type RewardCheckRequest, type Runs, sharedPopupRequest } from './reward-checks.ts'
@@ -20,10 +20,9 @@ export class OfferCleanup {
 
   #unchangedSince(client: Client, now: number): number {
     const state = okSnapshot(client.result)?.state
-    const views = (state && activeViews(state)) ?? []
-    const shown = views
-      .map(view => view.ContextClass)
-      .filter(view => POPUP_CLEANUP_OVERLAYS.has(view))
+    const screens = state ? activeScreens(state) : []
+    const shown = screens
+      .filter(screen => POPUP_CLEANUP_OVERLAYS.has(screen))
       .sort()
       .join()
     const known = this.#offers.get(client)

@@ -4,7 +4,7 @@ import type { ActionName } from '../../shared/actions.ts'
 import { POPUP_CLEANUP_OVERLAYS } from '../../shared/navigation-views.ts'
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
 import { readOnce } from '../../shared/read-once.ts'
-import { activeViews, isValidated, okSnapshot, showsView } from '../../shared/snapshot/reading.ts'
+import { activeScreens, isValidated, okSnapshot, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import {
   ACTION_FRESH_MS,
@@ -84,7 +84,7 @@ export function readClient({ pid, phase, sessionId, result }: Client, now: numbe
   const isReadable = isValidated(state) && state.ViewsError === null && Boolean(state.StartedUtc)
   if (!isReadable || !state.Views || !account?.AccountId) return null
   if (!isFreshTime(captured_utc, now, ACTION_FRESH_MS)) return null
-  const screens = (activeViews(state) ?? []).map(view => view.ContextClass)
+  const screens = activeScreens(state)
   return { identity: { pid, sessionId, accountId: account.AccountId }, snapshot, account, screens }
 }
 

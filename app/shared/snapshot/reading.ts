@@ -28,6 +28,11 @@ export function activeViews({ Views }: Pick<SnapshotState, 'Views'>): ViewIdenti
   return Views?.filter(isActiveView) ?? null
 }
 
+/** The classes of those screens; none while unread. */
+export function activeScreens(state: Pick<SnapshotState, 'Views'>): string[] {
+  return activeViews(state)?.map(view => view.ContextClass) ?? []
+}
+
 /** Whether one of these screens is in front of the player; false while unread. */
 export function showsView({ Views }: Pick<SnapshotState, 'Views'>, contextClasses: ReadonlySet<string>): boolean {
   return Views?.some(view => isActiveView(view) && contextClasses.has(view.ContextClass)) ?? false

@@ -1,5 +1,5 @@
 import { ACTIVE_BATTLE_VIEWS, RECOVERY_RESULTS } from '../../shared/navigation-views.ts'
-import { activeViews, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { activeScreens, okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 
 /** What the game shows in front, as far as a card tells it. Null while its screens are unread. */
@@ -16,7 +16,7 @@ const BEHIND_RESULTS = 'ClientBattleViewContext'
 export function readForeground({ result }: Client): Foreground | null {
   const state = okSnapshot(result)?.state
   if (!state || state.ViewsError !== null) return null
-  const shown = (activeViews(state) ?? []).map(view => view.ContextClass)
+  const shown = activeScreens(state)
   const arenaResults = shown.some(view => RECOVERY_RESULTS.has(view))
   const results = arenaResults || shown.some(view => OTHER_RESULTS.has(view))
   const battle = shown.some(view => ACTIVE_BATTLE_VIEWS.has(view) && !(results && view === BEHIND_RESULTS))
