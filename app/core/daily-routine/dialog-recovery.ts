@@ -6,9 +6,9 @@ import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservedClient } from '../observation/observation.ts'
 import { unknownDialogBlocker } from '../rewards/reward-checks.ts'
-import { GRIM_FOREST_OWNED_VIEWS, grimForestBastionReward, grimForestForeground } from '../runs/grim-forest-work.ts'
+import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
 import { retryDelay } from '../runs/retry-delay.ts'
-import { CURSED_CITY_VIEWS, DOOM_TOWER_FINISH, DUNGEON_FINISH, FACTION_WARS_VIEWS } from './area-screens.ts'
+import { PLACE_SCREENS } from './area-screens.ts'
 import { WEEKLY_CLAN_BOSS_VIEWS } from './foreground-navigation.ts'
 
 const CHEST = 'GachaChestOverlayContext'
@@ -16,15 +16,10 @@ const CHEST = 'GachaChestOverlayContext'
 /** Screens that some area or the way back knows how to handle. */
 const ROUTINE_KNOWN_VIEWS: readonly string[] = [
   ...RECOVERY_SCREENS,
+  ...PLACE_SCREENS,
   ...liveArenaMatchViews,
   ...ACTIVE_BATTLE_VIEWS,
-  DOOM_TOWER_FINISH,
-  'BackgroundBattleStatusOverlayContext',
-  'BackgroundBattleRewardListOverlayContext',
   ...WEEKLY_CLAN_BOSS_VIEWS,
-  ...CURSED_CITY_VIEWS,
-  ...FACTION_WARS_VIEWS,
-  ...DUNGEON_FINISH,
 ]
 
 /** Over these, a chest is the reward of their own area. */
@@ -36,7 +31,6 @@ export function unknownDialogs(client: ObservedClient, now: number): string[] {
   if (!state) return []
   const known = new Set(ROUTINE_KNOWN_VIEWS)
   if (ownsChest(state)) known.add(CHEST)
-  if (grimForestForeground(state)) for (const view of GRIM_FOREST_OWNED_VIEWS) known.add(view)
   return unknownDialogBlocker(client, now, known)?.contexts ?? []
 }
 
