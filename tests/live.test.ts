@@ -72,9 +72,9 @@ test('running games are shown, their settings saved and announced, and a game th
     `${helpers}
     const announced = []
     api.onPolicySaved(announcement => announced.push(announcement))
+    await until(() => document.body.innerText.includes('Account 2'), 'the second card')
     const saved = await api.saveForgeSettings(70001, { enabled: true, dailyAttempts: 3 })
     const refused = await api.saveForgeSettings(70001, { dailyAttempts: 11 }).catch(error => error.message)
-    await until(() => document.body.innerText.includes('Account 2'), 'the second card')
     await until(async () => (await api.getTabs()).tabs.length === 2, 'the end of a game')
     await until(() => !document.body.innerText.includes('Account 2'), 'the end of its card')
     return { announced, saved, refused, tabs: (await api.getTabs()).tabs }`,
