@@ -80,11 +80,3 @@ test('Changes that are made during a save show at once, and are put into the rec
     busy: false,
   })
 })
-
-test('A record that the core does not offer stays unread without an error', async () => {
-  const { record, requests } = forgeRecord()
-  const loading = record.load()
-  requests[0]?.refuse(new Error('NOT_AVAILABLE: getForgeSettings is not offered here.'))
-  await loading
-  assert.deepEqual(record.state, { value: null, error: null, busy: false })
-})

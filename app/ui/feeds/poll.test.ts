@@ -79,10 +79,3 @@ test('A hurried read follows the one under way at once; an outdated reply is not
   await answer('news')
   assert.deepEqual(heard, ['news'])
 })
-
-test('What the core does not offer is neither a failure nor asked again', async () => {
-  const { reads, heard, refuse } = slowPoll()
-  await refuse('NOT_AVAILABLE: getActionsSnapshot is not offered here.')
-  mock.timers.tick(600_000)
-  assert.deepEqual([reads.length, heard], [1, []])
-})
