@@ -1,7 +1,6 @@
 import type { GearSquad, SquadGearAreaView, SquadGearSelection } from '../../../shared/squad-gear.ts'
 import { Field } from '../../pieces/field.tsx'
 import { EmptyFamilyNote, Note } from '../../pieces/message.tsx'
-import { Columns } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { squadChoices, teamChoices } from '../../words/squads.ts'
 
@@ -72,7 +71,7 @@ function TagRounds({ teamId, view, onChange }: TagRoundsProps) {
   }
 
   return (
-    <Columns>
+    <div className="team-rounds">
       {ROUNDS.map(round => (
         <Field key={round} label={`Round ${round + 1} preset`}>
           <Select
@@ -82,6 +81,6 @@ function TagRounds({ teamId, view, onChange }: TagRoundsProps) {
           />
         </Field>
       ))}
-    </Columns>
+    </div>
   )
 }
