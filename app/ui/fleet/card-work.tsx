@@ -40,7 +40,9 @@ export function WorkFacts({ summary }: { summary: FleetCardSummary }) {
           {detail}
         </dd>
       </dl>
-      {currentWork.startsWith('Next:') && <p className="card-note cut">{currentWork}</p>}
+      {(currentWork.startsWith('Next:') || ['error', 'held'].includes(summary.pulse)) && (
+        <p className="card-note cut">{currentWork}</p>
+      )}
     </>
   )
 }

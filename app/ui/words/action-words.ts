@@ -104,7 +104,12 @@ export function entryState(run: ActionRun, summary?: SummaryEvent | null): State
 /** Its target waits for the operator, or for proof. */
 export function isHeld(run: ActionRun): boolean {
   const { outcome } = run
-  const missed = outcome && 'result' in outcome && 'targetMet' in outcome.result && !outcome.result.targetMet
+  const missed =
+    outcome &&
+    'result' in outcome &&
+    'targetMet' in outcome.result &&
+    !outcome.result.targetMet &&
+    outcome.result.cumulativeDamage === undefined
   return missed || runStatusLabel(run) === 'held'
 }
 

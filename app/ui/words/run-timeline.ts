@@ -20,5 +20,12 @@ export function runTimelineEntries(run: ActionRun, names?: ChampionNameTable | n
   }
   const isTold = status === 'succeeded' && units.length > 0 && (isGearSale || !hasLastWord(run))
   if (isTold || isNoOpRun(run)) return units
-  return [...units, { iso: finishedAt ?? startedAt, text: describeRun(run), state: entryState(run) }]
+  return [
+    ...units,
+    {
+      iso: finishedAt ?? startedAt,
+      text: run.outcome && 'result' in run.outcome ? describeRun(run) : `${actionLabel(action)}: ${describeRun(run)}`,
+      state: entryState(run),
+    },
+  ]
 }
