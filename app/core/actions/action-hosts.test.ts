@@ -31,7 +31,7 @@ test('one host serves run after run; after an uncertain one another takes its pl
   const [host, ...others] = hostsStarted()
   assert.equal(others.length, 0)
   assert.deepEqual(host?.args, ['--action-host', '7001', '--observer-port', String(client().port)])
-  assert.equal(host?.variables?.CORVA_BOT_ACTIVATED_UTC, manager.activationStart(70_001))
+  assert.equal(host?.variables?.CORVA_BOT_ACTIVATED_UTC, manager.accounts.of(70_001).activatedAt)
   assert.equal(events('The action host for PID 7001 is warm and accepting actions.').length, 1)
   game.spoil({ exit: 1 })
   await run('gem-mine')
@@ -77,15 +77,15 @@ test('a host that is lost while idle is replaced after a while, when the game is
   const { queued, position } = manager.queueStart(request('gem-mine')) as { queued: true; position: number }
   assert.deepEqual([queued, position], [true, 1])
   clockError = 2100
-  manager.recoverIdleHost(client())
+  manager.hosts.recover(client())
   clockError = 0
   await observe()
-  manager.recoverIdleHost(client())
+  manager.hosts.recover(client())
   assert.equal(hostsStarted().length, started)
   clockError = 2100
-  manager.recoverIdleHost(client())
-  await until(() => manager.queuedCount(70_001) === 0)
-  await until(() => manager.runs.at(-1)?.status === 'succeeded')
+  manager.hosts.recover(client())
+  await until(() => manager.queue.count(70_001) === 0)
+  await until(() => manager.journal.runs.at(-1)?.status === 'succeeded')
   assert.equal(hostsStarted().length, started + 1)
 })
 
@@ -96,6 +96,6 @@ test('a clock that was set back since a host was lost does not hold the account 
   game.change({ clients: { 7001: { answers: null } } })
   clockError = 0
   await observe()
-  manager.recoverIdleHost(client())
+  manager.hosts.recover(client())
   assert.ok(manager.hosts.has(7001))
 })

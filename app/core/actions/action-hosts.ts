@@ -1,15 +1,16 @@
 import type { LegResult } from '../../shared/observation.ts'
 import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
 import { ACTION_FRESH_MS, CLOCK_TOLERANCE_MS, instantOf, isFreshTime } from '../../shared/time.ts'
+import type { After } from '../engine/after.ts'
 import { EngineProcess, type ProcessOutput } from '../engine/engine-process.ts'
 import { recoveryDelay } from '../engine/engine-program.ts'
 import { inBackground } from '../engine/in-background.ts'
-import type { ObservedClient } from '../observation/observation.ts'
-import type { ActionManager } from './actions.ts'
-import type { ActiveRun } from './active-run.ts'
+import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
+import type { AccountControls } from './account-control.ts'
+import { type ActiveRun, endFor } from './active-run.ts'
 import type { EngineMessage } from './engine-message.ts'
 import { engineVariables } from './engine-message.ts'
-import { endFor } from './finish-run.ts'
+import type { OwnedProcesses } from './owned-processes.ts'
 
 /** A process of the engine that carries out one command after the other for one game client. */
 interface ActionHost {
@@ -38,26 +39,39 @@ const RESULT = 'ACTION_HOST_RESULT '
 const READY = 'ACTION_HOST_READY '
 const READY_LIMIT_MS = 60_000
 
+interface ActionHostsOptions {
+  exe: string
+  profile: string
+  /** False runs every action in a process of its own. */
+  actionHost?: boolean
+  store: ObservationStore
+  accounts: AccountControls
+  processes: OwnedProcesses
+  now: () => number
+  after: After
+  wake(accountId: number, pid: number): void
+}
+
 export class ActionHosts {
-  readonly #manager: ActionManager
+  readonly #options: ActionHostsOptions
   readonly #hosts = new Map<number, ActionHost>()
   readonly #lost = new WeakMap<ObservedClient, LostHost>()
 
-  constructor(manager: ActionManager) {
-    this.#manager = manager
+  constructor(options: ActionHostsOptions) {
+    this.#options = options
   }
 
   /** Hands the run to the client's host, which is started when there is none; false when it cannot be. */
   serve(run: ActiveRun, client: ObservedClient, message: EngineMessage): boolean {
     const { accountId } = run.row
-    const host = this.#manager.options.actionHost === false ? null : this.#ensure(client, accountId)
+    const host = this.#options.actionHost === false ? null : this.#ensure(client, accountId)
     if (!host) return false
     host.run = run
     run.handTo(() => {
       this.stop(client.pid)
       return 'The host was retired'
     })
-    const botSession = this.#manager.botSession(accountId)
+    const { token: botSession } = this.#options.accounts.of(accountId)
     host.process.write(`${JSON.stringify({ ...message, botSession })}\n`)
     return true
   }
@@ -72,7 +86,7 @@ export class ActionHosts {
     if (!host) return
     this.#hosts.delete(pid)
     host.cancelReadyLimit()
-    this.#manager.processes.add(host.process, { pid, accountId: host.accountId, runId: host.run?.row.id ?? null })
+    this.#options.processes.add(host.process, { pid, accountId: host.accountId, runId: host.run?.row.id ?? null })
     host.process.kill()
   }
 
@@ -99,8 +113,8 @@ export class ActionHosts {
       this.#noteLoss(client, accountId)
       return
     }
-    host.cancelReadyLimit = this.#manager.after(READY_LIMIT_MS, () => {
-      this.#manager.tell(client.pid, 'error', 'Replacement action host did not become ready within 60 seconds.')
+    host.cancelReadyLimit = this.#options.after(READY_LIMIT_MS, () => {
+      this.#options.store.tell(client.pid, 'error', 'Replacement action host did not become ready within 60 seconds.')
       host.hasFailed = true
       this.stop(client.pid)
     })
@@ -108,7 +122,7 @@ export class ActionHosts {
 
   /** Nobody waits for replacements any more: those of one account, or all. */
   forgetLosses(accountId: number | null): void {
-    for (const client of this.#manager.store.clients.values())
+    for (const client of this.#options.store.clients.values())
       if (accountId === null || this.#lost.get(client)?.accountId === accountId) this.#lost.delete(client)
   }
 
@@ -116,10 +130,10 @@ export class ActionHosts {
     const { pid, port } = client
     const known = this.#hosts.get(pid)
     if (known) return known
-    const { exe, profile } = this.#manager.options
+    const { exe, profile, accounts } = this.#options
     const observer = port ? ['--observer-port', String(port)] : []
     const process = new EngineProcess(exe, ['--action-host', String(pid), ...observer], {
-      variables: engineVariables(profile, this.#manager.activationStart(accountId)),
+      variables: engineVariables(profile, accounts.of(accountId).activatedAt),
       takesInput: true,
       onOutput: output => this.#hear(host, output),
       onError: error => this.#fail(host, error),
@@ -139,7 +153,7 @@ export class ActionHosts {
     if (line?.startsWith(RESULT)) this.#conclude(host, line)
     else if (from === 'stdout' && line === `${READY}${pid}`) this.#welcome(host)
     else if (host.run) host.run.hear(output)
-    else if (text.trim()) this.#manager.tell(pid, 'change', `action host: ${text.trimEnd()}`)
+    else if (text.trim()) this.#options.store.tell(pid, 'change', `action host: ${text.trimEnd()}`)
   }
 
   #conclude(host: ActionHost, line: string): void {
@@ -147,7 +161,7 @@ export class ActionHosts {
     const { run } = host
     host.run = null
     if (!run?.isRunning) {
-      this.#manager.tell(pid, 'change', `action host: unexpected ${line}`)
+      this.#options.store.tell(pid, 'change', `action host: unexpected ${line}`)
       return
     }
     const end = endFor(exitCodeIn(line))
@@ -159,14 +173,18 @@ export class ActionHosts {
   #welcome(host: ActionHost): void {
     const { client, accountId } = host
     host.cancelReadyLimit()
-    if (this.#lost.delete(client)) this.#manager.wake(accountId, client.pid)
-    this.#manager.tell(client.pid, 'lifecycle', `The action host for PID ${client.pid} is warm and accepting actions.`)
+    if (this.#lost.delete(client)) this.#options.wake(accountId, client.pid)
+    this.#options.store.tell(
+      client.pid,
+      'lifecycle',
+      `The action host for PID ${client.pid} is warm and accepting actions.`,
+    )
   }
 
   #fail(host: ActionHost, error: Error): void {
     const { pid } = host.client
     if (this.#hosts.get(pid) !== host) return
-    this.#manager.tell(pid, 'change', `The action host for PID ${pid} failed: ${error.message}.`)
+    this.#options.store.tell(pid, 'change', `The action host for PID ${pid} failed: ${error.message}.`)
     host.hasFailed = true
     this.stop(pid)
   }
@@ -178,19 +196,19 @@ export class ActionHosts {
     const { launchError } = await process.ended
     if (launchError) {
       const cause = `The action host for PID ${pid} could not be started: ${launchError.message}.`
-      this.#manager.tell(pid, 'change', `${cause} Actions fall back to one-shot children.`)
+      this.#options.store.tell(pid, 'change', `${cause} Actions fall back to one-shot children.`)
       return
     }
     host.cancelReadyLimit()
-    const wasSentAway = this.#manager.processes.remove(process)
+    const wasSentAway = this.#options.processes.remove(process)
     if (!wasSentAway) this.#hosts.delete(pid)
     if (!host.run && (!wasSentAway || host.hasFailed)) this.#noteLoss(client, accountId)
     const says = '\nThe action host exited during execution. Check the game state in game; nothing was retried.'
-    if (!host.run?.finish({ status: 'uncertain', says }) && wasSentAway) this.#manager.wake(accountId, pid)
+    if (!host.run?.finish({ status: 'uncertain', says }) && wasSentAway) this.#options.wake(accountId, pid)
   }
 
   #noteLoss(client: ObservedClient, accountId: number): void {
-    const { store, now } = this.#manager
+    const { store, now } = this.#options
     if (store.clients.get(client.pid) !== client) return
     const { sessionId, result } = client
     const attempt = (this.#lost.get(client)?.attempt ?? -1) + 1
@@ -199,7 +217,7 @@ export class ActionHosts {
   }
 
   #isTimeFor(client: ObservedClient, { accountId, attempt, result, ...lost }: LostHost): boolean {
-    const { accounts, processes, now } = this.#manager
+    const { accounts, processes, now } = this.#options
     // A clock that was set back since must not hold the account for that long.
     const lostAt = lost.lostAt > now() + CLOCK_TOLERANCE_MS ? 0 : lost.lostAt
     const { pid, sessionId, phase, port } = client

@@ -52,7 +52,7 @@ export async function bench() {
   const rounds = [await play(5000), await play(5000), await play(5000)]
   // What the machine does to the core now and then, such as taking pages of its memory away, comes in one of them.
   const whileActing = rounds.sort((a, b) => a - b)[1] as number
-  const ended = manager.sessionRuns().filter(({ status }) => status === 'succeeded').length
+  const ended = manager.journal.sessionRuns().filter(({ status }) => status === 'succeeded').length
   if (ended < ACCOUNTS) throw new Error(`Only ${ended} runs succeeded.`)
   await core.stop()
   return [

@@ -44,7 +44,7 @@ test('what must wait for the end of a battle also waits for the end of the host 
   game.change({ clients: { 7001: { screens: null } } })
   await observe()
   assert.equal(statusOf(), 'pending')
-  await until(() => manager.runs.find(one => one.id === id)?.status === 'succeeded')
+  await until(() => manager.journal.runs.find(one => one.id === id)?.status === 'succeeded')
   const busy = { message: 'ACTION_ACCOUNT_BUSY: A command is already running for this account/client.' }
   assert.throws(() => manager.start(request('gem-mine')), busy)
   await until(() => !manager.isBusy(7001, 70_001))

@@ -4,26 +4,40 @@ import { messageOf } from '../../shared/message-of.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { ACTION_FRESH_MS, isFreshTime } from '../../shared/time.ts'
+import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
-import type { ObservedClient } from '../observation/observation.ts'
+import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { pendingBackgroundLeg, showsBattleOrResult, validReconcileViews } from '../reconciliation/game-reports.ts'
-import type { ActionManager } from './actions.ts'
+import type { AccountControls } from './account-control.ts'
+import type { ActionHosts } from './action-hosts.ts'
 import { clearEngineHolds, type HoldPhases } from './engine-holds.ts'
-
-/** What of earlier bot sessions is forgotten, once in each. */
-export type HoldReset = keyof HoldPhases | 'liveArena'
+import type { PriorityReads } from './priority-reads.ts'
 
 const PROFILE_DIGEST = join('layouts', 'raid-action-profile.sha256')
 
+interface ActivationOptions {
+  demo: boolean
+  exe: string
+  profile: string
+  store: ObservationStore
+  accounts: AccountControls
+  hosts: ActionHosts
+  reads: PriorityReads
+  /** Null in demo mode. */
+  liveArena: Pick<LiveArenaRuntime, 'resetHolds' | 'clearAccountHolds'> | null
+  isBusy(pid: number, accountId: number): boolean
+  now: () => number
+}
+
 /** Sees to it that what earlier bot sessions left behind does not bind a new one. */
 export class Activation {
-  readonly #manager: ActionManager
+  readonly #options: ActivationOptions
   /** The build of the game for which the engine knows how to act; null when it does not say. */
   readonly #digest: string | null
 
-  constructor(manager: ActionManager) {
-    this.#manager = manager
-    this.#digest = digestIn(join(dirname(manager.options.exe), PROFILE_DIGEST))
+  constructor(options: ActivationOptions) {
+    this.#options = options
+    this.#digest = digestIn(join(dirname(options.exe), PROFILE_DIGEST))
   }
 
   /** Why the engine may not act on this build of the game. */
@@ -34,7 +48,7 @@ export class Activation {
 
   /** To be asked with every read of a started account: each part waits until the game shows that it can be done. */
   prepare(client: ObservedClient, accountId: number): void {
-    const { accounts, hosts, options } = this.#manager
+    const { accounts, hosts, profile, store } = this.#options
     const { pid } = client
     const snapshot = okSnapshot(client.result)
     if (!snapshot || !this.#isReady(client, accountId, snapshot)) return
@@ -53,14 +67,13 @@ export class Activation {
       foregroundIdle: due.includes('foregroundIdle'),
       backgroundIdle: due.includes('backgroundIdle'),
     }
-    for (const { file, error } of clearEngineHolds({ profile: options.profile, accountId, ...phases }))
-      this.#manager.tell(pid, 'error', `ENGINE_HOLD_RESET_FAILED: ${basename(file)}: ${error}`)
+    for (const { file, error } of clearEngineHolds({ profile, accountId, ...phases }))
+      store.tell(pid, 'error', `ENGINE_HOLD_RESET_FAILED: ${basename(file)}: ${error}`)
   }
 
   /** Ends what the Live Arena holds for an account that is stopped. */
   clearLiveArenaHolds(accountId: number, pid: number): void {
-    const { store, now, options } = this.#manager
-    const { liveArena } = options
+    const { store, now, liveArena } = this.#options
     if (!liveArena) return
     const snapshot = okSnapshot(store.clients.get(pid)?.result ?? null)
     try {
@@ -72,13 +85,13 @@ export class Activation {
   }
 
   #isReady({ pid, sessionId, phase }: ObservedClient, accountId: number, snapshot: SnapshotEnvelope): boolean {
-    const { accounts, reads, now, options } = this.#manager
+    const { demo, accounts, reads, isBusy, now } = this.#options
     return (
-      !options.demo &&
+      !demo &&
       phase === 'attached' &&
       accounts.of(accountId).activatedAt !== null &&
       accounts.isEnabled(accountId, pid, sessionId) &&
-      !this.#manager.isBusy(pid, accountId) &&
+      !isBusy(pid, accountId) &&
       !reads.isRestartPending(accountId, snapshot) &&
       snapshot.pid === pid &&
       validReconcileViews(accountId, snapshot) !== null &&
@@ -89,7 +102,7 @@ export class Activation {
   /** False when it must be tried again. */
   #resetLiveArena(pid: number, snapshot: SnapshotEnvelope): boolean {
     try {
-      return this.#manager.options.liveArena?.resetHolds(snapshot, { force: false }) ?? true
+      return this.#options.liveArena?.resetHolds(snapshot, { force: false }) ?? true
     } catch (error) {
       this.#tellFailure(pid, error)
       return false
@@ -97,7 +110,7 @@ export class Activation {
   }
 
   #tellFailure(pid: number, error: unknown): void {
-    this.#manager.tell(pid, 'error', `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`)
+    this.#options.store.tell(pid, 'error', `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`)
   }
 }
 

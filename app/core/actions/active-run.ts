@@ -1,30 +1,53 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
-import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionRun, RunStatus } from '../../shared/action-runs.ts'
 import { actionRow } from '../../shared/actions.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
+import type { After } from '../engine/after.ts'
 import type { ProcessOutput } from '../engine/engine-process.ts'
-import { OutputLines, type Reservation } from '../runs/output-lines.ts'
-import type { ActionManager } from './actions.ts'
-import { finishRun, type RunEnd } from './finish-run.ts'
+import type { ActionJournal } from '../runs/action-journal.ts'
+import type { OutputLines } from '../runs/output-lines.ts'
 
-const DEFAULT_MINUTES = 20
-const MINUTES_PER_BATTLE = 12
-const MINUTES_WITHOUT_LIMIT = 24 * 60
+export interface RunEnd {
+  status: Exclude<RunStatus, 'running'>
+  /** None when the run ended in another way than by itself. */
+  exitCode?: number | null
+  /** Closes its output. */
+  says?: string
+}
+
+const UNVERIFIED = '\nCommand did not verify success. Check the game state in game; nothing was retried.'
+
+/** What an exit code of the engine means; null when there was none. */
+export function endFor(exitCode: number | null): RunEnd {
+  if (exitCode === 0) return { status: 'succeeded', exitCode }
+  if (exitCode === 3) return { status: 'not-executed', exitCode }
+  return { status: 'uncertain', exitCode, says: UNVERIFIED }
+}
+
+interface ActiveRunOptions {
+  row: ActionRun
+  lines: OutputLines
+  deadlineMs: number
+  /** Those on which the engine works now; the run stands there until it is released. */
+  active: Map<ActionRun, ActiveRun>
+  journal: ActionJournal
+  after: After
+  /** Sees to what follows from its end. */
+  onEnd(run: ActiveRun, end: RunEnd): void
+}
 
 /** One run while a process of the engine works on it. */
 export class ActiveRun {
   readonly row: ActionRun
   readonly lines: OutputLines
-  readonly #manager: ActionManager
-  readonly #deadlineMs: number
+  readonly #options: ActiveRunOptions
   #cancelDeadline = () => {}
 
-  constructor(manager: ActionManager, row: ActionRun, request: ActionRequest, reservation: Reservation | null = null) {
-    this.#manager = manager
-    this.row = row
-    this.lines = new OutputLines(row, reservation, manager.now)
-    this.#deadlineMs = manager.options.deadlines?.[request.action] ?? deadlineFor(request)
-    manager.active.set(row, this)
+  constructor(options: ActiveRunOptions) {
+    this.row = options.row
+    this.lines = options.lines
+    this.#options = options
+    options.active.set(this.row, this)
   }
 
   get isRunning(): boolean {
@@ -33,11 +56,12 @@ export class ActiveRun {
 
   /** `stop` ends the process that has the run now, and says so. */
   handTo(stop: () => string): void {
-    this.#cancelDeadline = this.#manager.after(this.#deadlineMs, () => {
+    const { after, deadlineMs } = this.#options
+    this.#cancelDeadline = after(deadlineMs, () => {
       const retirement = stop()
       this.finish({
         status: 'uncertain',
-        says: `\nACTION_DEADLINE_EXCEEDED: the action did not finish within ${this.#deadlineMs} ms. ${retirement}; ownership remains tracked until process exit. The outcome is uncertain and nothing was retried.`,
+        says: `\nACTION_DEADLINE_EXCEEDED: the action did not finish within ${deadlineMs} ms. ${retirement}; ownership remains tracked until process exit. The outcome is uncertain and nothing was retried.`,
       })
     })
   }
@@ -45,22 +69,26 @@ export class ActiveRun {
   hear(output: ProcessOutput): void {
     if (!this.isRunning) return
     this.lines.absorb(output)
-    this.#manager.journal.record(this.row)
+    this.#options.journal.record(this.row)
   }
 
   /** False when the run had already ended: only its first end counts. */
   finish(end: RunEnd): boolean {
     if (!this.isRunning) return false
-    finishRun(this.#manager, this, end)
+    this.#options.onEnd(this, end)
     return true
   }
 
   /** Nobody waits for the run any more. */
   release(): void {
     this.#cancelDeadline()
-    this.#manager.active.delete(this.row)
+    this.#options.active.delete(this.row)
   }
 }
+
+const DEFAULT_MINUTES = 20
+const MINUTES_PER_BATTLE = 12
+const MINUTES_WITHOUT_LIMIT = 24 * 60
 
 /** How long an action may take, in milliseconds. */
 export function deadlineFor({ action, arenaPolicy }: ActionRequest): number {

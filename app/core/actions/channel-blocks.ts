@@ -1,7 +1,8 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import type { CodedMessage } from '../../shared/observation.ts'
-import type { ActionManager } from './actions.ts'
+import type { After } from '../engine/after.ts'
+import type { ObservationStore } from '../observation/observation.ts'
 
 /** The engine could not get hold of a game client, which is left alone for a moment. */
 export interface ChannelBlock {
@@ -13,12 +14,18 @@ export interface ChannelBlock {
 
 const CHANNEL_RECHECK_MS = 15_000
 
+interface ChannelBlocksOptions {
+  store: ObservationStore
+  after: After
+  wake(accountId: number, pid: number): void
+}
+
 export class ChannelBlocks {
-  readonly #manager: ActionManager
+  readonly #options: ChannelBlocksOptions
   readonly #blocks = new Map<number, ChannelBlock & { cancel: () => void }>()
 
-  constructor(manager: ActionManager) {
-    this.#manager = manager
+  constructor(options: ChannelBlocksOptions) {
+    this.#options = options
   }
 
   /** Counts only for the session in which the client was refused. */
@@ -30,10 +37,11 @@ export class ChannelBlocks {
   }
 
   defer({ pid, accountId, sessionId, action }: ActionRun, error: CodedMessage): void {
+    const { store, after, wake } = this.#options
     this.#blocks.get(pid)?.cancel()
-    const cancel = this.#manager.after(CHANNEL_RECHECK_MS, () => {
+    const cancel = after(CHANNEL_RECHECK_MS, () => {
       this.#blocks.delete(pid)
-      if (this.#manager.store.clients.get(pid)?.sessionId === sessionId) this.#manager.wake(accountId, pid)
+      if (store.clients.get(pid)?.sessionId === sessionId) wake(accountId, pid)
     })
     this.#blocks.set(pid, { accountId, sessionId, action, error, cancel })
   }

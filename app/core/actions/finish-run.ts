@@ -1,57 +1,57 @@
-import type { ActionOutcome, ActionRun, RunStatus } from '../../shared/action-runs.ts'
+import type { ActionOutcome, ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
+import { stamp } from '../../shared/time.ts'
 import { inBackground } from '../engine/in-background.ts'
+import type { ObservationStore } from '../observation/observation.ts'
+import type { ActionJournal } from '../runs/action-journal.ts'
 import { appendOutput, type OutputLines } from '../runs/output-lines.ts'
 import { TERMINAL_VERDICTS } from '../runs/verdicts.ts'
-import type { ActionManager } from './actions.ts'
-import type { ActiveRun } from './active-run.ts'
+import type { SettingsStores } from '../settings/stores.ts'
+import type { AccountControls } from './account-control.ts'
+import type { ActiveRun, RunEnd } from './active-run.ts'
+import type { ChannelBlocks } from './channel-blocks.ts'
 import { gearNote, gearReports, nextGearVisit } from './gear-visits.ts'
+import type { PriorityReads } from './priority-reads.ts'
+import type { RunOperations } from './run-operations.ts'
+import type { UncertaintyHolds } from './uncertainty-holds.ts'
 
-export interface RunEnd {
-  status: Exclude<RunStatus, 'running'>
-  /** None when the run ended in another way than by itself. */
-  exitCode?: number | null
-  /** Closes its output. */
-  says?: string
-}
-
-const UNVERIFIED = '\nCommand did not verify success. Check the game state in game; nothing was retried.'
-
-/** What an exit code of the engine means; null when there was none. */
-export function endFor(exitCode: number | null): RunEnd {
-  if (exitCode === 0) return { status: 'succeeded', exitCode }
-  if (exitCode === 3) return { status: 'not-executed', exitCode }
-  return { status: 'uncertain', exitCode, says: UNVERIFIED }
+export interface FinishParts {
+  store: ObservationStore
+  journal: ActionJournal
+  accounts: AccountControls
+  operations: RunOperations
+  holds: UncertaintyHolds
+  reads: PriorityReads
+  channels: ChannelBlocks
+  settings: Pick<SettingsStores, 'gearSell'>
+  now: () => number
+  wake(accountId: number, pid: number): void
 }
 
 /** Writes down how a run ended, and sees to what follows from it. */
-export function finishRun(
-  manager: ActionManager,
-  run: ActiveRun,
-  { status, exitCode = null, says = '' }: RunEnd,
-): void {
+export function finishRun(parts: FinishParts, run: ActiveRun, { status, exitCode = null, says = '' }: RunEnd): void {
   const { row, lines } = run
   run.release()
   const outcome = outcomeFor(exitCode, lines)
   if (outcome) row.outcome = outcome
-  Object.assign(row, { status, exitCode, finishedAt: manager.time() })
+  Object.assign(row, { status, exitCode, finishedAt: stamp(parts.now()) })
   appendOutput(row, says)
-  manager.operations.judge(row)
-  if (status === 'uncertain' && !TERMINAL_VERDICTS.has(row.operationVerdict ?? '')) manager.holds.hold(row)
-  inBackground('end of a run', record(manager, row))
-  noteEnd(manager, row, lines)
-  manager.reads.followUp(row)
-  seeToGear(manager, row, lines.gearRewards)
-  manager.wake(row.accountId, row.pid)
+  parts.operations.judge(row)
+  if (status === 'uncertain' && !TERMINAL_VERDICTS.has(row.operationVerdict ?? '')) parts.holds.hold(row)
+  inBackground('end of a run', record(parts, row))
+  noteEnd(parts, row, lines)
+  parts.reads.followUp(row)
+  seeToGear(parts, row, lines.gearRewards)
+  parts.wake(row.accountId, row.pid)
 }
 
 /** A row that could not be written stays in memory, and reaches the disk with the account's next one. */
-async function record(manager: ActionManager, row: ActionRun): Promise<void> {
-  const { journal } = manager
+async function record(parts: FinishParts, row: ActionRun): Promise<void> {
+  const { store, journal } = parts
   try {
     await (isQuietGearCheck(row) ? journal.remove(row) : journal.store(row))
   } catch (error) {
-    manager.tell(row.pid, 'change', `ACTION_JOURNAL_PERSIST_FAILED: ${messageOf(error)}`)
+    store.tell(row.pid, 'change', `ACTION_JOURNAL_PERSIST_FAILED: ${messageOf(error)}`)
   }
 }
 
@@ -69,21 +69,22 @@ function isQuietGearCheck(row: ActionRun): boolean {
   return isCheck && gearReports(row).every(({ state }) => state !== 'sold')
 }
 
-function noteEnd(manager: ActionManager, row: ActionRun, { channelRefusal }: OutputLines): void {
+function noteEnd(parts: FinishParts, row: ActionRun, { channelRefusal }: OutputLines): void {
   const { action, status, outcome } = row
-  for (const report of gearReports(row)) if (report.state === 'sold') manager.note(row, gearNote(report))
+  for (const report of gearReports(row)) if (report.state === 'sold') note(parts.store, row, gearNote(report))
   if (channelRefusal && outcome === channelRefusal) {
     const { error } = channelRefusal
-    manager.channels.defer(row, error)
-    manager.note(row, `${action} could not start. ${error.message} Corva will check again when work is eligible.`)
+    parts.channels.defer(row, error)
+    note(parts.store, row, `${action} could not start. ${error.message} Corva will check again when work is eligible.`)
   } else if (status === 'not-executed' && outcome && 'error' in outcome)
-    manager.note(row, `${action}: not executed. ${outcome.error.message}`)
-  else if (action !== 'post-fight-gear-sell' || status !== 'succeeded') manager.note(row, `${action}: ${status}`)
+    note(parts.store, row, `${action}: not executed. ${outcome.error.message}`)
+  else if (action !== 'post-fight-gear-sell' || status !== 'succeeded') note(parts.store, row, `${action}: ${status}`)
 }
 
-function seeToGear(manager: ActionManager, row: ActionRun, won: number): void {
+function seeToGear(parts: FinishParts, row: ActionRun, won: number): void {
   const { accountId, pid, sessionId, finishedAt } = row
-  const { gearSell } = manager.options.settings
+  const { accounts, settings } = parts
+  const { gearSell } = settings
   for (const { state, items } of gearReports(row))
     if ((state === 'sold' || state === 'kept-all') && items.length > 0)
       try {
@@ -91,8 +92,14 @@ function seeToGear(manager: ActionManager, row: ActionRun, won: number): void {
       } catch (error) {
         console.error('history of sold gear:', messageOf(error))
       }
-  const control = manager.accounts.of(accountId)
-  const canVisit = manager.accountEnabled(accountId, pid, sessionId) && gearSell.isEnabledWithValidFile(accountId)
+  const control = accounts.of(accountId)
+  const canVisit = accounts.isEnabled(accountId, pid, sessionId) && gearSell.isEnabledWithValidFile(accountId)
   if (canVisit) control.gearVisit = nextGearVisit(row, won, control.gearVisit)
   else if (control.gearVisit?.runId === row.id) control.gearVisit = null
+}
+
+/** An event that also goes to the recording, with the run. */
+export function note(store: ObservationStore, run: ActionRun, message: string): void {
+  store.tell(run.pid, 'change', message)
+  store.write({ kind: 'action', ...run, message })
 }

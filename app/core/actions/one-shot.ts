@@ -1,16 +1,24 @@
 import { EngineProcess } from '../engine/engine-process.ts'
 import { inBackground } from '../engine/in-background.ts'
-import type { ActionManager } from './actions.ts'
-import type { ActiveRun } from './active-run.ts'
+import type { AccountControls } from './account-control.ts'
+import { type ActiveRun, endFor } from './active-run.ts'
 import { type EngineMessage, engineVariables } from './engine-message.ts'
-import { endFor } from './finish-run.ts'
+import type { OwnedProcesses } from './owned-processes.ts'
+
+export interface OneShotParts {
+  exe: string
+  profile: string
+  accounts: AccountControls
+  processes: OwnedProcesses
+  wake(accountId: number, pid: number): void
+}
 
 /** Carries out a run in a process of its own, for a client that has no host. */
-export function startOneShot(manager: ActionManager, run: ActiveRun, message: EngineMessage): void {
+export function startOneShot(parts: OneShotParts, run: ActiveRun, message: EngineMessage): void {
   const { row } = run
   const { pid, accountId, id: runId } = row
-  const { exe, profile } = manager.options
-  const { token, activatedAt } = manager.accounts.of(accountId)
+  const { exe, profile, accounts, processes, wake } = parts
+  const { token, activatedAt } = accounts.of(accountId)
   const child = new EngineProcess(exe, ['--desktop-action'], {
     variables: {
       ...engineVariables(profile, activatedAt),
@@ -29,7 +37,7 @@ export function startOneShot(manager: ActionManager, run: ActiveRun, message: En
       child.kill()
     },
   })
-  manager.processes.add(child, { pid, accountId, runId })
+  processes.add(child, { pid, accountId, runId })
   run.handTo(() => {
     child.kill()
     return 'The child was terminated'
@@ -39,12 +47,12 @@ export function startOneShot(manager: ActionManager, run: ActiveRun, message: En
 
   async function settle(): Promise<void> {
     const { exitCode, launchError } = await child.ended
-    manager.processes.remove(child)
+    processes.remove(child)
     if (launchError) row.provablyUnsubmitted = true
     const end = launchError
       ? { status: 'failed' as const, says: `\nACTION_SPAWN_FAILED: ${launchError.message}` }
       : endFor(exitCode)
     // Whoever ended the run before could not go on while its process was there.
-    if (!run.finish(end)) manager.wake(accountId, pid)
+    if (!run.finish(end)) wake(accountId, pid)
   }
 }

@@ -23,11 +23,11 @@ test('gear that a fight dropped is looked at on the next read, before anything e
   startAccount()
   game.spoil({ action: 'gem-mine', prints: 'desktop-action: gear-reward|{"accountId":70001,"count":2}' })
   await run('gem-mine')
-  assert.equal(manager.collectPendingRewards(70_001, 7001), false)
+  assert.equal(manager.pickups.collect(70_001, 7001), false)
   await observe()
   game.spoil({ action: 'post-fight-gear-sell', prints: `summary|${JSON.stringify(report)}` })
-  assert.equal(manager.collectPendingRewards(70_001, 7001), true)
-  const sale = manager.runs.at(-1)
+  assert.equal(manager.pickups.collect(70_001, 7001), true)
+  const sale = manager.journal.runs.at(-1)
   assert.equal(sale?.action, 'post-fight-gear-sell')
   while (sale?.status === 'running') await new Promise(setImmediate)
   assert.equal(client().events[0]?.message, 'Post-fight gear: found 2, sold 1 (4★ 2 3 #9), kept 1.')
@@ -36,13 +36,13 @@ test('gear that a fight dropped is looked at on the next read, before anything e
     [[9, sale?.finishedAt]],
   )
   await observe()
-  assert.equal(manager.collectPendingRewards(70_001, 7001), false)
+  assert.equal(manager.pickups.collect(70_001, 7001), false)
 })
 
 test('a look that sells nothing leaves no row', async () => {
-  const rows = manager.runs.length
+  const rows = manager.journal.runs.length
   assert.equal((await run('post-fight-gear-sell')).status, 'succeeded')
-  assert.equal(manager.runs.length, rows)
+  assert.equal(manager.journal.runs.length, rows)
 })
 
 const finishedAt = '2026-05-10T12:00:00.000Z'

@@ -5,11 +5,14 @@ import { messageOf } from '../../shared/message-of.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import { instantOf } from '../../shared/time.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
-import type { ObservedClient } from '../observation/observation.ts'
+import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { MultibattleRewardsCoordinator } from '../rewards/multibattle-rewards-coordinator.ts'
 import { OfferCleanup } from '../rewards/offer-cleanup.ts'
 import { safeCandidate } from '../rewards/reward-checks.ts'
-import type { ActionManager } from './actions.ts'
+import type { ActionJournal } from '../runs/action-journal.ts'
+import type { SettingsStores } from '../settings/stores.ts'
+import type { AccountControls } from './account-control.ts'
+import type { UncertaintyHolds } from './uncertainty-holds.ts'
 
 const names: { [A in ActionName]?: string } = {
   'close-offers': 'Popup cleanup',
@@ -17,23 +20,35 @@ const names: { [A in ActionName]?: string } = {
   'post-fight-gear-sell': 'Post-fight gear',
 }
 
+interface PendingPickupsOptions {
+  store: ObservationStore
+  journal: ActionJournal
+  accounts: AccountControls
+  holds: UncertaintyHolds
+  settings: Pick<SettingsStores, 'gearSell'>
+  /** The account's client, when a command could be sent to it now. */
+  freeClient(accountId: number, pid: number): ObservedClient | null
+  start(request: ActionRequest): ActionRun
+  now: () => number
+}
+
 /** Small work that takes the account's next turn, before anything that was asked for. */
 export class PendingPickups {
-  readonly #manager: ActionManager
+  readonly #options: PendingPickupsOptions
   readonly #offers = new OfferCleanup()
   readonly #battles = new MultibattleRewardsCoordinator()
 
-  constructor(manager: ActionManager) {
-    this.#manager = manager
+  constructor(options: PendingPickupsOptions) {
+    this.#options = options
   }
 
   /** True when such work was started now. */
   collect(accountId: number, pid: number): boolean {
-    const manager = this.#manager
-    const client = manager.freeClient(accountId, pid)
+    const { journal, freeClient } = this.#options
+    const client = freeClient(accountId, pid)
     if (!client) return false
-    const now = manager.now()
-    const runs = manager.sessionRunsOf(accountId)
+    const now = this.#options.now()
+    const runs = journal.sessionRunsOf(accountId)
     const request = this.#offers.request(client, runs, now) ?? this.#battles.rewardsRequest(client, runs, now)
     return request ? this.#start(request) !== null : this.#visitGear(client, accountId)
   }
@@ -45,12 +60,12 @@ export class PendingPickups {
 
   /** Looks at the gear that a fight dropped. */
   #visitGear(client: ObservedClient, accountId: number): boolean {
-    const manager = this.#manager
+    const { accounts, settings } = this.#options
     const { pid, sessionId } = client
-    const control = manager.accounts.of(accountId)
+    const control = accounts.of(accountId)
     const { gearVisit: visit } = control
     if (!visit) return false
-    const isWanted = manager.options.settings.gearSell.isEnabledWithValidFile(accountId)
+    const isWanted = settings.gearSell.isEnabledWithValidFile(accountId)
     if (visit.pid !== pid || visit.sessionId !== sessionId || !isWanted) {
       control.gearVisit = null
       return false
@@ -62,22 +77,22 @@ export class PendingPickups {
   }
 
   #showsGear(client: ObservedClient, { after, checkAt }: { after: number; checkAt: number }): boolean {
-    const now = this.#manager.now()
+    const now = this.#options.now()
     const snapshot = okSnapshot(client.result)
     if (!snapshot || now < checkAt || instantOf(snapshot.captured_utc) <= after) return false
     return safeCandidate(client, now) && !liveArenaForeground(snapshot.state)
   }
 
   #isHeld(accountId: number): boolean {
-    return this.#manager.holds.rows(accountId).some(({ action }) => action === 'post-fight-gear-sell')
+    return this.#options.holds.rows(accountId).some(({ action }) => action === 'post-fight-gear-sell')
   }
 
   /** Null when it was refused; a later read will ask again. */
   #start(request: ActionRequest): ActionRun | null {
     try {
-      return this.#manager.start(request)
+      return this.#options.start(request)
     } catch (error) {
-      this.#manager.tell(request.pid, 'change', `${names[request.action]} was not started: ${messageOf(error)}`)
+      this.#options.store.tell(request.pid, 'change', `${names[request.action]} was not started: ${messageOf(error)}`)
       return null
     }
   }

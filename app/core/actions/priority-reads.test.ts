@@ -17,9 +17,9 @@ test('after a step to another screen the account waits for a read that shows whe
   assert.throws(() => manager.start(request('gem-mine')), { message: /^ACTION_ACCOUNT_BUSY: Waiting for a fresh game/ })
   assert.deepEqual(manager.automaticClients(), [])
   manager.observeClient(client())
-  assert.ok(manager.pendingHoldRead(client()))
+  assert.ok(manager.reads.pending(client()))
   await observe()
-  assert.equal(manager.pendingHoldRead(client()), null)
+  assert.equal(manager.reads.pending(client()), null)
   await run('gem-mine')
 })
 
@@ -31,7 +31,7 @@ test('a read that shows no screens is told, and holds nobody up', async () => {
     client().events[0]?.message,
     'ACTION_FOREGROUND_READ_FAILED: No readable foreground capture arrived after navigation for account 70001.',
   )
-  assert.equal(manager.pendingHoldRead(client()), null)
+  assert.equal(manager.reads.pending(client()), null)
 })
 
 test('a clock that was set back since a stop does not hold the account for that long', async () => {

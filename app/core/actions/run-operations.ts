@@ -5,28 +5,40 @@ import { messageOf } from '../../shared/message-of.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { stamp } from '../../shared/time.ts'
+import type { ObservationStore } from '../observation/observation.ts'
 import { reconcileRun } from '../reconciliation/action-reconciliation.ts'
 import { operationReservation } from '../runs/operation-baselines.ts'
 import type { ReservationInput } from '../runs/operation-record.ts'
 import { OperationStore } from '../runs/operation-store.ts'
 import type { Reservation } from '../runs/output-lines.ts'
-import type { ActionManager } from './actions.ts'
+import type { SettingsStores } from '../settings/stores.ts'
+import type { AccountControls } from './account-control.ts'
+
+interface RunOperationsOptions {
+  durablePath: (name: string) => string
+  store: ObservationStore
+  accounts: AccountControls
+  settings: Pick<SettingsStores, 'classicArena'>
+  now: () => number
+}
 
 /** Writes down what a run is to change before the engine hears of it, and what became of that when the run has ended. */
 export class RunOperations {
   readonly store: OperationStore
-  readonly #manager: ActionManager
+  readonly #options: RunOperationsOptions
 
-  constructor(manager: ActionManager) {
-    this.#manager = manager
-    this.store = new OperationStore(manager.options.durablePath('desktop-actions'), manager.now)
+  constructor(options: RunOperationsOptions) {
+    this.#options = options
+    this.store = new OperationStore(options.durablePath('desktop-actions'), options.now)
   }
 
   /** What the action is to change; null where nothing is reserved. Throws when the sample does not show how it stands. */
   plan(request: ActionRequest, snapshot: SnapshotEnvelope): ReservationInput | null {
     if (!OPERATION_ACTIONS.has(request.action)) return null
-    const botSession = this.#manager.botSession(request.accountId)
-    return operationReservation({ request, snapshot, now: this.#manager.now(), botSession })
+    const { accounts, now } = this.#options
+    const { token: botSession } = accounts.of(request.accountId)
+    return operationReservation({ request, snapshot, now: now(), botSession })
   }
 
   reserve(row: ActionRun, plan: ReservationInput): Reservation {
@@ -45,15 +57,16 @@ export class RunOperations {
   judge(run: ActionRun): void {
     const { accountId, pid, operationId } = run
     if (!operationId) return
+    const { store, accounts, now } = this.#options
     try {
       const operation = this.store.read(accountId).find(row => row.operationId === operationId)
       if (!operation) return
       const { verdict, reason, patch } = reconcileRun(operation, {
         run,
-        snapshot: okSnapshot(this.#manager.store.clients.get(pid)?.result ?? null),
-        botSession: this.#manager.botSession(accountId),
+        snapshot: okSnapshot(store.clients.get(pid)?.result ?? null),
+        botSession: accounts.of(accountId).token,
         arenaHistory: this.arenaHistory(accountId),
-        now: this.#manager.time(),
+        now: stamp(now()),
       })
       if (patch) this.store.settle(accountId, operationId, patch)
       run.operationVerdict = verdict
@@ -66,14 +79,14 @@ export class RunOperations {
 
   /** What could not be judged, or whose verdict could not be written down, stays withheld for this reason. */
   failure(pid: number, error: unknown): string {
-    this.#manager.tell(pid, 'change', `ACTION_RECONCILIATION_FAILED: ${messageOf(error)}`)
+    this.#options.store.tell(pid, 'change', `ACTION_RECONCILIATION_FAILED: ${messageOf(error)}`)
     return 'ACTION_RECONCILIATION_FAILED'
   }
 
   /** None when it cannot be read: then other evidence decides. */
   arenaHistory(accountId: number): readonly ClassicArenaHistoryRow[] {
     try {
-      return this.#manager.options.settings.classicArena.history(accountId)
+      return this.#options.settings.classicArena.history(accountId)
     } catch {
       return []
     }

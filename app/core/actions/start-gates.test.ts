@@ -43,14 +43,14 @@ const cases: [
     'ACTION_ACCOUNT_PAUSED: Account 70001 is paused; resume it before new game actions.',
     () => {
       startAccount(7003)
-      manager.pauseAccount(70_001, { pid: 7003, sessionId: identity(7003).sessionId, since: 'now' })
+      manager.accounts.pause(70_001, { pid: 7003, sessionId: identity(7003).sessionId, since: 'now' })
       clockError = 90_000
     },
   ],
   [
     'its read is older than a minute',
     'ACTION_IDENTITY_UNAVAILABLE: Wait for a fresh account/session read.',
-    () => manager.resumeAccount(70_001),
+    () => manager.accounts.resume(70_001),
   ],
   [
     'its read is from the future',
@@ -70,7 +70,7 @@ const cases: [
     'Daily quests are off',
     'ACCESSORY_UPGRADE_POLICY_CHANGED: Enable Daily quests in Run order.',
     () => {
-      manager.setAccountRunning(identity(7003), false)
+      manager.bot.setAccountRunning(identity(7003), false)
       startAccount()
     },
     'artifact-upgrade',
@@ -157,7 +157,7 @@ for (const [why, refusal, arrange, action = 'gem-mine', members] of cases)
 test('a game of another build than the engine knows takes no command, and fixtures never do', () => {
   writeFileSync(join(dirname(core.exe), 'layouts', 'raid-action-profile.sha256'), `${'0'.repeat(64)}\n`)
   const other = core.open()
-  other.setAccountRunning(identity(), true)
+  other.bot.setAccountRunning(identity(), true)
   assert.throws(() => other.start(request('gem-mine')), {
     message: 'ACTION_BUILD_UNADMITTED: The observed Raid build differs from the deployed action profile.',
   })

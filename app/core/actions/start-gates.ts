@@ -5,13 +5,32 @@ import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { ACTION_FRESH_MS, isFreshTime } from '../../shared/time.ts'
 import { liveArenaForeground, liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
-import type { ObservedClient } from '../observation/observation.ts'
-import type { ActionManager } from './actions.ts'
+import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
+import type { SettingsStores } from '../settings/stores.ts'
+import type { ActionSquads } from '../squad-gear/action-squads.ts'
+import type { AccountControls } from './account-control.ts'
+import type { ActionHosts } from './action-hosts.ts'
+import type { Activation } from './activation.ts'
+import type { ChannelBlocks } from './channel-blocks.ts'
 import { type Outfit, readOutfit } from './engine-message.ts'
+import type { PriorityReads } from './priority-reads.ts'
+
+export interface GateParts {
+  demo: boolean
+  store: ObservationStore
+  accounts: AccountControls
+  activation: Activation
+  reads: PriorityReads
+  hosts: ActionHosts
+  channels: ChannelBlocks
+  settings: Pick<SettingsStores, 'dailyPolicy' | 'campaignTeam' | 'ironTwins'>
+  squads: ActionSquads
+  now: () => number
+}
 
 interface Asked {
   request: ActionRequest
-  manager: ActionManager
+  parts: GateParts
 }
 
 /** A request for an account that its client shows at this moment. */
@@ -33,18 +52,18 @@ type Gate<Facts> = (facts: Facts) => string | false | null | undefined
 const STOPPED = 'BOT_ACCOUNT_STOPPED: Start this account from its tab.'
 
 const permission: Gate<Asked>[] = [
-  ({ manager }) => manager.options.demo && 'ACTION_DEMO_DISABLED: Fixture mode never executes game commands.',
-  ({ manager }) => !manager.running && 'BOT_STOPPED: Press Start in the header before running game actions.',
-  ({ manager, request }) => !manager.accountEnabled(request.accountId) && STOPPED,
-  ({ manager, request: { accountId } }) =>
-    manager.accountMode(accountId) &&
+  ({ parts }) => parts.demo && 'ACTION_DEMO_DISABLED: Fixture mode never executes game commands.',
+  ({ parts }) => !parts.accounts.running && 'BOT_STOPPED: Press Start in the header before running game actions.',
+  ({ parts, request }) => !parts.accounts.isEnabled(request.accountId) && STOPPED,
+  ({ parts, request: { accountId } }) =>
+    parts.accounts.mode(accountId) &&
     `ACTION_ACCOUNT_PAUSED: Account ${accountId} is paused; resume it before new game actions.`,
 ]
 
 const game: Gate<Seen>[] = [
-  ({ manager, request: { accountId, pid, sessionId } }) =>
-    !manager.accountEnabled(accountId, pid, sessionId) && STOPPED,
-  ({ manager, snapshot }) => manager.actionBuildBlock(snapshot),
+  ({ parts, request: { accountId, pid, sessionId } }) =>
+    !parts.accounts.isEnabled(accountId, pid, sessionId) && STOPPED,
+  ({ parts, snapshot }) => parts.activation.buildBlock(snapshot),
   asked =>
     asked.request.accessoryUpgrade &&
     !dailyPolicyOf(asked).dailyQuestsEnabled &&
@@ -65,31 +84,31 @@ const game: Gate<Seen>[] = [
     ['classic-arena-farm', 'tag-arena-farm'].includes(request.action) &&
     liveArenaLobbyVisible(snapshot.state) &&
     'ACTION_LIVE_ARENA_LOBBY: Return to Bastion before starting Classic or Tag Team Arena.',
-  ({ manager, request, snapshot }) =>
-    manager.reads.isRestartPending(request.accountId, snapshot) &&
+  ({ parts, request, snapshot }) =>
+    parts.reads.isRestartPending(request.accountId, snapshot) &&
     'ACTION_RESTART_READ_PENDING: Wait for a game observation captured after Stop.',
-  ({ manager, request, client }) =>
-    manager.pendingHoldRead(client, request.accountId) &&
+  ({ parts, request, client }) =>
+    parts.reads.pending(client, request.accountId) &&
     'ACTION_ACCOUNT_BUSY: Waiting for a fresh game read after an action.',
-  ({ manager, request }) => manager.options.squads.squadGearBlock(request.accountId, request),
+  ({ parts, request }) => parts.squads.squadGearBlock(request.accountId, request),
 ]
 
 const turn: Gate<Seen>[] = [
-  ({ manager, client }) =>
-    manager.hosts.awaitsReplacement(client) && 'ACTION_ACCOUNT_BUSY: Waiting for the replacement action host.',
-  ({ manager, request: { pid, sessionId } }) => {
-    const block = manager.channelBlock(pid, sessionId)
+  ({ parts, client }) =>
+    parts.hosts.awaitsReplacement(client) && 'ACTION_ACCOUNT_BUSY: Waiting for the replacement action host.',
+  ({ parts, request: { pid, sessionId } }) => {
+    const block = parts.channels.of(pid, sessionId)
     return block && `${block.error.code}: ${block.error.message}`
   },
 ]
 
 /** Throws the first refusal; nothing has happened then. */
-export function admit(request: ActionRequest, manager: ActionManager): Admission {
-  const asked = { request, manager }
+export function admit(request: ActionRequest, parts: GateParts): Admission {
+  const asked = { request, parts }
   pass(permission, asked)
   const seen = { ...asked, ...sighting(asked) }
   pass(game, seen)
-  const outfit = readOutfit(request, manager.options)
+  const outfit = readOutfit(request, parts)
   pass(turn, seen)
   return { ...seen, outfit }
 }
@@ -102,19 +121,19 @@ function pass<Facts>(gates: Gate<Facts>[], facts: Facts): void {
 }
 
 /** The client as it shows the account now. */
-function sighting({ request, manager }: Asked): Omit<Seen, keyof Asked> {
-  const client = manager.store.clients.get(request.pid)
+function sighting({ request, parts }: Asked): Omit<Seen, keyof Asked> {
+  const client = parts.store.clients.get(request.pid)
   const snapshot = client && okSnapshot(client.result)
   const { Account, StartedUtc: startedUtc } = snapshot?.state ?? {}
   const isMeant = client?.sessionId === request.sessionId && Account?.AccountId === request.accountId
-  const isFresh = isFreshTime(snapshot?.captured_utc ?? null, manager.now(), ACTION_FRESH_MS)
+  const isFresh = isFreshTime(snapshot?.captured_utc ?? null, parts.now(), ACTION_FRESH_MS)
   if (client?.phase !== 'attached' || !isMeant || !snapshot || !startedUtc || !isFresh)
     throw new Error('ACTION_IDENTITY_UNAVAILABLE: Wait for a fresh account/session read.')
   return { client, snapshot, startedUtc }
 }
 
-function dailyPolicyOf({ request, manager }: Asked): DailyPolicy {
-  return manager.options.settings.dailyPolicy.settings(request.accountId)
+function dailyPolicyOf({ request, parts }: Asked): DailyPolicy {
+  return parts.settings.dailyPolicy.settings(request.accountId)
 }
 
 function approves(policy: DailyPolicy, quest: 'gearAscensionEnabled' | 'glyphEnabled'): boolean {

@@ -11,7 +11,7 @@ after(() => core.stop())
 
 const events = () => client().events.map(({ message }) => message)
 const actions = () => game.requests(7001).map(({ message }) => message.action)
-const idle = () => until(() => !manager.isBusy(7001, 70_001) && manager.queuedCount(70_001) === 0)
+const idle = () => until(() => !manager.isBusy(7001, 70_001) && manager.queue.count(70_001) === 0)
 
 test('starts of a busy account wait in line, and each follows the end of the one before', async () => {
   startAccount()
@@ -26,7 +26,7 @@ test('starts of a busy account wait in line, and each follows the end of the one
   assert.throws(() => manager.queueStart(request('return-bastion')), { message: /^ACTION_ACCOUNT_BUSY: / })
   await idle()
   assert.deepEqual(actions(), ['gem-mine', 'shop-rewards', 'loyalty-reward'])
-  const [first, second, third] = manager.runs.filter(({ pid }) => pid === 7001)
+  const [first, second, third] = manager.journal.runs.filter(({ pid }) => pid === 7001)
   assert.ok(
     (first?.finishedAt ?? '') <= (second?.startedAt ?? '') && (second?.finishedAt ?? '') <= (third?.startedAt ?? ''),
   )
@@ -41,16 +41,16 @@ test('what cannot be started is dropped with its reason; what must only wait kee
   }
   manager.routine = { ...quietRoutine, start }
   const entry = { ...identity(), label: 'Run configured task' }
-  manager.enqueue({ ...entry, kind: 'routine' })
-  manager.enqueue({ ...entry, kind: 'explicit', request: request('gem-mine'), label: 'gem-mine' })
-  manager.queue.drain(70_001, 7001)
-  assert.deepEqual([asked, manager.queuedCount(70_001)], [[identity()], 2])
+  manager.queue.enqueue({ ...entry, kind: 'routine' })
+  manager.queue.enqueue({ ...entry, kind: 'explicit', request: request('gem-mine'), label: 'gem-mine' })
+  manager.queue.drain(70_001)
+  assert.deepEqual([asked, manager.queue.count(70_001)], [[identity()], 2])
   refusal = 'DAILY_ROUTINE_RESUME_REQUIRED: Resume first.'
   await observe()
   assert.ok(
     events().includes('Queued Run configured task was not started: DAILY_ROUTINE_RESUME_REQUIRED: Resume first.'),
   )
-  assert.equal(manager.runs.at(-1)?.action, 'gem-mine')
+  assert.equal(manager.journal.runs.at(-1)?.action, 'gem-mine')
   await idle()
 })
 
@@ -59,7 +59,7 @@ test('a stop empties the line, and so does an open end for the same work', async
   manager.queueStart(request('gem-mine'))
   manager.queueStart(request('gem-mine'))
   manager.queueStart(request('shop-rewards'))
-  await until(() => manager.runs.at(-1)?.action === 'shop-rewards')
+  await until(() => manager.journal.runs.at(-1)?.action === 'shop-rewards')
   const held = 'gem-mine ended uncertain and is held until a fresh read reconciles it'
   assert.ok(events().includes(`Queued gem-mine was dropped: ${held}.`))
   await idle()
@@ -68,5 +68,5 @@ test('a stop empties the line, and so does an open end for the same work', async
   manager.queueStart(request('gem-mine'))
   stopAccount()
   assert.equal(events().includes('Queued gem-mine was dropped: the account was stopped.'), true)
-  assert.equal(manager.queuedCount(70_001), 0)
+  assert.equal(manager.queue.count(70_001), 0)
 })

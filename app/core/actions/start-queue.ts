@@ -2,8 +2,10 @@ import { randomUUID } from 'node:crypto'
 import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
+import type { AccountIdentity } from '../../shared/observation.ts'
 import { fits, INT32_MAX, integerIn, isRecord, oneOf, record, rule, textOf } from '../../shared/shape.ts'
-import type { ActionManager } from './actions.ts'
+import { stamp } from '../../shared/time.ts'
+import type { ObservationStore } from '../observation/observation.ts'
 
 /** What an account is to start as soon as it is free: a request of the window, or whatever its routine chooses then. */
 interface QueueEntry {
@@ -27,6 +29,9 @@ export interface QueueReceipt {
   position: number
 }
 
+/** What the window is told of a start that waits. */
+export type QueuedStart = QueueReceipt & Pick<ActionRun, 'action' | 'accountId'>
+
 const filled = textOf(1, Number.POSITIVE_INFINITY)
 const intent = record({
   pid: integerIn(1, INT32_MAX),
@@ -46,20 +51,29 @@ const notYet = [
   'DAILY_POLICY_SAMPLE_STALE',
 ]
 
+interface StartQueueOptions {
+  store: ObservationStore
+  now: () => number
+  /** Starts what a request asks for. Throws its refusal. */
+  start(request: ActionRequest): void
+  /** Starts what the account's routine chooses. Throws its refusal. */
+  startRoutine(identity: AccountIdentity): void
+}
+
 /** The starts that wait for their account, first in, first out. */
 export class StartQueue {
-  readonly #manager: ActionManager
+  readonly #options: StartQueueOptions
   #entries: QueueEntry[] = []
 
-  constructor(manager: ActionManager) {
-    this.#manager = manager
+  constructor(options: StartQueueOptions) {
+    this.#options = options
   }
 
   enqueue({ request = null, ...facts }: QueueIntent): QueueReceipt {
     const asked = { ...facts, request }
     if (!fits(intent, asked) || (asked.kind === 'explicit' && !request))
       throw new Error('ACTION_REQUEST_INVALID: Invalid queue entry.')
-    const entry = { id: randomUUID(), ...asked, request: structuredClone(request), enqueuedAt: this.#manager.time() }
+    const entry = { id: randomUUID(), ...asked, request: structuredClone(request), enqueuedAt: this.#time() }
     this.#entries.push(entry)
     this.#record(entry, 'enqueued')
     return { queued: true, position: this.count(entry.accountId) }
@@ -69,9 +83,8 @@ export class StartQueue {
     return this.#entries.filter(entry => entry.accountId === accountId && (kind ?? entry.kind) === entry.kind).length
   }
 
-  /** Starts the account's next entry if the account is free; the end of that run brings the next one. */
-  drain(accountId: number, pid: number): void {
-    if (!this.#manager.freeClient(accountId, pid) || this.#manager.collectPendingRewards(accountId, pid)) return
+  /** Starts the next entry of an account that is free; the end of that run brings the next one. */
+  drain(accountId: number): void {
     for (const entry of this.#entries.filter(one => one.accountId === accountId)) if (this.#dispatch(entry)) return
   }
 
@@ -90,35 +103,34 @@ export class StartQueue {
 
   /** False when the entry was dropped, so that the next one may try. */
   #dispatch(entry: QueueEntry): boolean {
-    const manager = this.#manager
+    const { store, now, start, startRoutine } = this.#options
     const { pid, sessionId, accountId, request, label, enqueuedAt } = entry
     this.#remove(entry)
     try {
-      if (request) manager.start(request)
-      else if (manager.routine) manager.routine.start({ pid, sessionId, accountId })
-      else throw new Error('DAILY_ROUTINE_UNAVAILABLE: no routine dispatcher is wired into this ActionManager.')
+      if (request) start(request)
+      else startRoutine({ pid, sessionId, accountId })
     } catch (error) {
       const message = messageOf(error)
-      const isSameClient = manager.store.clients.get(pid)?.sessionId === sessionId
+      const isSameClient = store.clients.get(pid)?.sessionId === sessionId
       if (isSameClient && notYet.some(code => message.startsWith(code))) {
         // The first of its account again; other accounts have lines of their own.
         this.#entries.unshift(entry)
         return true
       }
-      manager.tell(pid, 'change', `Queued ${label} was not started: ${message}`)
-      this.#record(entry, 'dropped', { reason: message, droppedAt: manager.time() })
+      store.tell(pid, 'change', `Queued ${label} was not started: ${message}`)
+      this.#record(entry, 'dropped', { reason: message, droppedAt: this.#time() })
       return false
     }
-    const waitMs = Math.max(0, manager.now() - Date.parse(enqueuedAt))
-    this.#record(entry, 'dispatched', { dispatchedAt: manager.time(), waitMs })
+    const waitMs = Math.max(0, now() - Date.parse(enqueuedAt))
+    this.#record(entry, 'dispatched', { dispatchedAt: this.#time(), waitMs })
     return true
   }
 
   #drop(isMeant: (entry: QueueEntry) => boolean, reason: string): void {
     for (const entry of this.#entries.filter(isMeant)) {
       this.#remove(entry)
-      this.#manager.tell(entry.pid, 'change', `Queued ${entry.label} was dropped: ${reason}.`)
-      this.#record(entry, 'dropped', { reason, droppedAt: this.#manager.time() })
+      this.#options.store.tell(entry.pid, 'change', `Queued ${entry.label} was dropped: ${reason}.`)
+      this.#record(entry, 'dropped', { reason, droppedAt: this.#time() })
     }
   }
 
@@ -126,10 +138,14 @@ export class StartQueue {
     this.#entries = this.#entries.filter(one => one !== entry)
   }
 
+  #time(): string {
+    return stamp(this.#options.now())
+  }
+
   #record(entry: QueueEntry, state: 'enqueued' | 'dispatched' | 'dropped', facts: object = {}): void {
     const { id: entryId, pid, sessionId, accountId, kind: queueKind, label, request, enqueuedAt } = entry
     const who = { entryId, pid, sessionId, accountId, queueKind, label, action: request?.action ?? null }
-    this.#manager.store.write({ kind: 'queue', ...who, state, enqueuedAt, ...facts })
+    this.#options.store.write({ kind: 'queue', ...who, state, enqueuedAt, ...facts })
   }
 }
 

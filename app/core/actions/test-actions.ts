@@ -77,37 +77,37 @@ export async function startTestActions(
     /** Reads every client anew, and hands the reads on as the core does. */
     async observe() {
       const clients = [...store.clients.values()]
-      const reads = clients.map(one => manager.pendingHoldRead(one))
+      const reads = clients.map(one => manager.reads.pending(one))
       await observed.observe()
       for (const [index, one] of clients.entries()) {
         await nextTurn()
         manager.observeClient(one)
-        manager.finishHoldRead(one, reads[index] ?? null)
+        manager.reads.finish(one, reads[index] ?? null)
       }
     },
     identity,
     request,
     rowsOnDisk,
-    startAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), true),
-    stopAccount: (pid = 7001) => manager.setAccountRunning(identity(pid), false),
+    startAccount: (pid = 7001) => manager.bot.setAccountRunning(identity(pid), true),
+    stopAccount: (pid = 7001) => manager.bot.setAccountRunning(identity(pid), false),
     /** Starts an action, and waits until the engine has it. */
     async begin(action: ActionName, members: Partial<ActionRequest> = {}, pid = 7001): Promise<ActionRun> {
       const { length } = observed.game.requests()
       const { id } = manager.start(request(action, members, pid))
       await until(() => observed.game.requests().length > length)
-      return manager.runs.find(one => one.id === id) as ActionRun
+      return manager.journal.runs.find(one => one.id === id) as ActionRun
     },
     /** Runs an action until its end is on the disk. */
     async run(action: ActionName, members: Partial<ActionRequest> = {}, pid = 7001): Promise<ActionRun> {
       const { id } = manager.start(request(action, members, pid))
-      const row = manager.runs.find(one => one.id === id) as ActionRun
+      const row = manager.journal.runs.find(one => one.id === id) as ActionRun
       await until(() => row.status !== 'running')
       await Promise.all([manager.journal.store(row), manager.operations.store.stored(row.accountId)])
       return row
     },
     async stop() {
-      manager.stop()
-      await until(() => manager.botStatus().state === 'stopped')
+      manager.bot.stop()
+      await until(() => manager.bot.status().state === 'stopped')
       await observed.stop()
       settings.dailyPolicy.close()
       // The last rows may still be on their way to the disk.

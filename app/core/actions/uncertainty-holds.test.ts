@@ -29,7 +29,7 @@ const recoveryFailures = () =>
   client().events.filter(({ message }) => message.startsWith('ACTION_HOLD_RECOVERY_FAILED'))
 
 test('what an earlier core left open long ago is archived and withholds nothing', async () => {
-  await until(() => manager.runs.length === 0)
+  await until(() => manager.journal.runs.length === 0)
   assert.deepEqual(manager.holds.rows(70_001), [])
   assert.ok(existsSync(join(profile, 'desktop-actions', 'archive', '2026-05-10', '70001.json')))
 })
@@ -80,8 +80,8 @@ test('what an action without an operation left open is withheld until the accoun
     [['post-fight-gear-sell', 'LEGACY_OR_MISSING_BASELINE']],
   )
   clockError = 25 * 3_600_000
-  manager.pruneJournal()
-  await until(() => manager.runs.length === 0)
+  manager.journal.expire()
+  await until(() => manager.journal.runs.length === 0)
   assert.equal(manager.holds.rows(70_001).length, 1)
   clockError = 0
   core.stopAccount()

@@ -13,7 +13,7 @@ beforeEach(async () => {
 })
 afterEach(() => play.stop())
 
-const runs = () => play.manager.runs
+const runs = () => play.manager.journal.runs
 const actions = () => runs().map(run => run.action)
 const hasEnded = (count: number) => () => runs().filter(run => run.finishedAt).length >= count
 

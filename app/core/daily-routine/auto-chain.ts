@@ -44,8 +44,8 @@ type Wait = number | null
 export function chain(routine: DailyRoutineCoordinator, accountId: number): void {
   routine.cancelRescan(accountId)
   const { actions, demo } = routine.options
-  const isOn = actions.accountEnabled(accountId) && routine.resumed.has(accountId)
-  if (demo || !isOn || actions.accountMode(accountId)) return
+  const isOn = actions.accounts.isEnabled(accountId) && routine.resumed.has(accountId)
+  if (demo || !isOn || actions.accounts.mode(accountId)) return
   const look = findLook(routine, accountId)
   const wait = look ? scan(look) : IDLE_MS
   if (wait !== null) routine.armRescan(accountId, wait)
@@ -53,17 +53,14 @@ export function chain(routine: DailyRoutineCoordinator, accountId: number): void
 
 function scan(look: Look): Wait {
   const { routine, memory, identity, client, snapshot } = look
-  const { actions, settings } = routine.options
-  const { accountId, pid } = identity
   memory.noteScreens(snapshot, routine.now())
   if (isTaken(look)) return null
   if (!isNewEnough(look)) return IDLE_MS
   const dialogs = unknownDialogs(client, routine.now())
   if (dialogs.length > 0) return leaveDialogs(look, dialogs)
   memory.noteDialog(null)
-  if (actions.collectPendingRewards(accountId, pid)) return null
 
-  const policies = readRoutinePolicies(settings, accountId)
+  const policies = readRoutinePolicies(routine.options.settings, identity.accountId)
   const daily = policies.failures['Daily quests']
   const dailyWarning = `DAILY_POLICY_UNAVAILABLE: ${daily} Only Daily quests and Classic Arena are disabled; independent areas keep running.`
   if (daily) warn(look, 'daily policy', dailyWarning)
@@ -80,7 +77,8 @@ function findLook(routine: DailyRoutineCoordinator, accountId: number): Look | n
   for (const client of store.clients.values()) {
     const { pid, sessionId, phase, result } = client
     const snapshot = okSnapshot(result)
-    const isOwn = snapshot?.state.Account?.AccountId === accountId && actions.accountEnabled(accountId, pid, sessionId)
+    const isOwn =
+      snapshot?.state.Account?.AccountId === accountId && actions.accounts.isEnabled(accountId, pid, sessionId)
     if (phase === 'attached' && isOwn)
       return { routine, memory: routine.memoryOf(accountId), identity: { pid, sessionId, accountId }, client, snapshot }
   }
@@ -91,7 +89,7 @@ function findLook(routine: DailyRoutineCoordinator, accountId: number): Look | n
 function isTaken({ routine, memory, identity, client, snapshot }: Look): boolean {
   const { actions } = routine.options
   const { pid, sessionId, accountId } = identity
-  const block = actions.channelBlock(pid, sessionId)
+  const block = actions.channels.of(pid, sessionId)
   if (block && block.action === memory.lastDispatch?.action) {
     // The game was never asked, so the task may go on as soon as it can be.
     const { key } = memory.lastDispatch
@@ -100,18 +98,18 @@ function isTaken({ routine, memory, identity, client, snapshot }: Look): boolean
     memory.lastDispatch = null
   }
   return Boolean(
-    actions.actionBuildBlock(snapshot) ||
+    actions.activation.buildBlock(snapshot) ||
       block ||
-      actions.pendingHoldRead(client, accountId) ||
+      actions.reads.pending(client, accountId) ||
       actions.isBusy(pid, accountId) ||
-      actions.queuedCount(accountId) > 0,
+      actions.queue.count(accountId) > 0,
   )
 }
 
 /** What the last run changed must be known before the next one is chosen. */
 function isNewEnough({ routine, identity, client, snapshot }: Look): boolean {
   const now = routine.now()
-  const last = routine.options.actions.sessionRunsOf(identity.accountId).at(-1)
+  const last = routine.options.actions.journal.sessionRunsOf(identity.accountId).at(-1)
   const isFresh = isFreshTime(client.sampledAt, now) && isFreshTime(snapshot.captured_utc, now)
   return isFresh && (!last || isCapturedAfter(snapshot, last))
 }
@@ -120,7 +118,7 @@ function leaveDialogs(look: Look, contexts: string[]): Wait {
   const { routine, memory, identity, snapshot } = look
   const now = routine.now()
   const { sessionId, accountId } = identity
-  const runs = routine.options.actions.sessionRunsOf(accountId)
+  const runs = routine.options.actions.journal.sessionRunsOf(accountId)
   const decision = decideDialog({ contexts, sessionId, state: snapshot.state, records: memory.dialogs, runs })
   const { record, tryAt, isNew, fruitless } = decision
   memory.noteDialog(record)

@@ -129,8 +129,8 @@ export class DailyRoutineCoordinator implements RoutineHooks {
     return {
       accountId,
       demo,
-      isRunning: actions.running,
-      isStarted: actions.accountEnabled(accountId, pid, sessionId),
+      isRunning: actions.accounts.running,
+      isStarted: actions.accounts.isEnabled(accountId, pid, sessionId),
       isResumed: this.resumed.has(accountId),
       control: pauseControl(this, identity),
     }

@@ -15,7 +15,7 @@ after(() => play.stop())
 /** Each comes on top of those before it. */
 const steps: [what: string, change: () => void, refusal: RegExp][] = [
   ['no account is started', () => {}, /^BOT_STOPPED/],
-  ['it was never resumed', () => play.manager.setRunning(true), /^DAILY_ROUTINE_RESUME_REQUIRED/],
+  ['it was never resumed', () => play.manager.bot.setRunning(true), /^DAILY_ROUTINE_RESUME_REQUIRED/],
   ['every area is off', () => play.startAccount(), /^DAILY_ROUTINE_POLICY_DISABLED/],
   [
     'the file of the only area is broken',

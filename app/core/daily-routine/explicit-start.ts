@@ -21,7 +21,7 @@ export function startRoutine(routine: DailyRoutineCoordinator, request: unknown)
   const policies = readRoutinePolicies(settings, accountId)
   if (isNothingOn(policies)) throw new Error(brokenArea(policies) ?? nothingOn(accountId))
   if (isTaken(routine, identity, client)) {
-    actions.enqueue({ ...identity, kind: 'routine', label: 'Run configured task' })
+    actions.queue.enqueue({ ...identity, kind: 'routine', label: 'Run configured task' })
     return
   }
   const facts = gatherFacts({ routine, identity, snapshot, policies, user: 'start' })
@@ -44,7 +44,7 @@ function admit(
   const { mode, since } = facts.control
   refuseFor(
     accountStopped(facts),
-    actions.actionBuildBlock(snapshot),
+    actions.activation.buildBlock(snapshot),
     mode === 'paused' &&
       `DAILY_ROUTINE_PAUSED: account ${accountId} is paused (since ${since}); resume it before starting the routine.`,
     neverResumed(facts),
@@ -78,8 +78,8 @@ function brokenArea({ failures }: RoutinePolicies): string | null {
 function isTaken({ options }: DailyRoutineCoordinator, identity: AccountIdentity, client: ObservedClient): boolean {
   const { actions } = options
   const { pid, accountId } = identity
-  if (actions.journal.runningRuns(pid, accountId).length > 0 || actions.pendingHoldRead(client, accountId)) return true
-  return actions.collectPendingRewards(accountId, pid)
+  if (actions.journal.runningRuns(pid, accountId).length > 0 || actions.reads.pending(client, accountId)) return true
+  return actions.pickups.collect(accountId, pid)
 }
 
 function refuseUnlessDone({ state, cause }: RoutineSelection, { failures }: RoutinePolicies): void {

@@ -96,9 +96,9 @@ function askCity(routine: DailyRoutineCoordinator, question: CursedCityQuestion)
 }
 
 function runsOf(actions: ActionManager, { pid, sessionId, accountId }: AccountIdentity): AccountRuns {
-  const session = actions.sessionRunsOf(accountId)
+  const session = actions.journal.sessionRunsOf(accountId)
   return {
-    all: actions.runsOf(accountId),
+    all: actions.journal.runsOf(accountId),
     session,
     client: session.filter(run => run.pid === pid && run.sessionId === sessionId),
   }
@@ -109,7 +109,7 @@ function arenaHistory(
   { actions, settings }: DailyRoutineOptions,
   accountId: number,
 ): readonly ClassicArenaHistoryRow[] {
-  const startedAt = actions.activationStart(accountId)
+  const startedAt = actions.accounts.of(accountId).activatedAt
   try {
     const battles = settings.classicArena.history(accountId)
     if (!startedAt) return battles

@@ -30,10 +30,10 @@ export function pauseRoutine(
   const identity = admit(routine, request)
   const { pid, sessionId, accountId } = identity
   const now = routine.now()
-  actions.pauseAccount(accountId, { pid, sessionId, since: stamp(now) })
+  actions.accounts.pause(accountId, { pid, sessionId, since: stamp(now) })
   const memory = routine.memoryOf(accountId)
   routine.cancelRescan(accountId)
-  const isTimed = typeof preset === 'number' && actions.accountEnabled(accountId)
+  const isTimed = typeof preset === 'number' && actions.accounts.isEnabled(accountId)
   memory.release = isTimed ? { identity, after: now + preset * pauseMinuteMs, isTimed } : null
 }
 
@@ -48,7 +48,7 @@ export function resumeRoutine(routine: DailyRoutineCoordinator, request: unknown
     )
   const memory = routine.memoryOf(accountId)
   const isAsked = memory.release?.isTimed === false && isSameClient(memory.release, identity)
-  if (actions.accountMode(accountId) && !isAsked) memory.release = { identity, after: routine.now(), isTimed: false }
+  if (actions.accounts.mode(accountId) && !isAsked) memory.release = { identity, after: routine.now(), isTimed: false }
   routine.resumed.add(accountId)
 }
 
@@ -65,19 +65,19 @@ export function releasePause(routine: DailyRoutineCoordinator, client: ObservedC
   if (!(instantOf(snapshot.captured_utc) > release.after) || actions.isBusy(pid, accountId)) return
   memory.release = null
   try {
-    actions.resumeAccount(accountId)
+    actions.accounts.resume(accountId)
   } catch (error) {
     store.event(client, 'error', `Resume failed: ${messageOf(error)}`)
     return
   }
-  if (actions.accountEnabled(accountId)) actions.wake(accountId, pid)
+  if (actions.accounts.isEnabled(accountId)) actions.wake(accountId, pid)
 }
 
 /** The account's pause, as one of its clients sees it. */
 export function pauseControl(routine: DailyRoutineCoordinator, identity: AccountIdentity): PauseControl {
   const { actions } = routine.options
   const { pid, accountId } = identity
-  const pause = actions.accountMode(accountId)
+  const pause = actions.accounts.mode(accountId)
   if (!pause) return { mode: 'active', since: null, waiting: false }
   const { release } = routine.memoryOf(accountId)
   const own = release && isSameClient(release, identity) ? release : null

@@ -62,11 +62,11 @@ export function mirrorStatus(routine: DailyRoutineCoordinator, identity: Account
     ...view,
     ready: reasons.length === 0,
     reasons,
-    queued: actions.queuedCount(accountId, 'routine'),
+    queued: actions.queue.count(accountId, 'routine'),
     resumeRequired: !gateFacts.isResumed,
     chain: chainOf(routine.memoryOf(accountId)),
     control: gateFacts.control,
-    run: actions.sessionRunsOf(accountId).findLast(run => ROUTINE_ACTIONS.has(run.action)) ?? null,
+    run: actions.journal.sessionRunsOf(accountId).findLast(run => ROUTINE_ACTIONS.has(run.action)) ?? null,
   }
 }
 
@@ -125,7 +125,7 @@ function viewSnapshot(
     ...questBlockers(facts),
     backgroundAction: facts.background?.mode === 'account' ? facts.background.action : null,
     reasons: [
-      actions.actionBuildBlock(snapshot),
+      actions.activation.buildBlock(snapshot),
       ...brokenFiles(policies),
       isNothingOn(policies) && nothingOn(accountId),
       ...workReasons(selection),

@@ -28,7 +28,7 @@ function openSchedulers({ accounts = 1, runs = [] as ActionRun[], refusal = '', 
     now: () => Date.parse(NOON),
     actions: {
       automaticClients: () => clients,
-      sessionRunsOf: id => runs.filter(run => run.accountId === id),
+      journal: { sessionRunsOf: id => runs.filter(run => run.accountId === id) },
       isBusy: pid => runs.some(run => run.pid === pid && run.status === 'running'),
       start({ pid, accountId, action }: RewardCheckRequest) {
         if (refusal) throw new Error(refusal)

@@ -72,7 +72,10 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   const status = openStatus({
     ...common,
     bindings,
-    actions: actions.manager,
+    actions: {
+      list: () => actions.manager.journal.list(),
+      botSession: accountId => actions.manager.accounts.of(accountId).token,
+    },
     demonLord: settings.demonLord,
     wakeRoutine,
   })

@@ -78,6 +78,12 @@ export class ObservationStore {
     return event
   }
 
+  /** An event of the client, if it is still there. */
+  tell(pid: number, kind: ClientEvent['kind'], message: string): void {
+    const client = this.clients.get(pid)
+    if (client) this.event(client, kind, message)
+  }
+
   sync(tabs: readonly TabState[]): void {
     const listed = new Set(tabs.map(tab => tab.pid))
     const gone = [...this.clients.values()].filter(client => !listed.has(client.pid))
