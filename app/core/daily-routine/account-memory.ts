@@ -1,16 +1,25 @@
 import type { ActionName } from '../../shared/actions.ts'
+import type { AccountIdentity } from '../../shared/observation.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { CLOCK_TOLERANCE_MS, HOUR_MS } from '../../shared/time.ts'
+import type { After } from '../engine/after.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { autoBattleSettings, PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
-import type { PauseRelease } from './pause-and-resume.ts'
 import type { AccountSample } from './routine-facts.ts'
 import type { Cooldown } from './task-cooldowns.ts'
 
 /** Longer than any task is left alone. */
 const FORGOTTEN_MS = 2 * HOUR_MS
+
+/** A pause ends with the first read of this client that is newer than `after`. */
+export interface PauseRelease {
+  identity: AccountIdentity
+  after: number
+  /** The end of a timed pause; else the operator pressed Resume. */
+  isTimed: boolean
+}
 
 /** What the routine started last by itself. */
 interface LastDispatch {
@@ -84,5 +93,49 @@ export class AccountMemory {
   noteBattle(battle: string | null, now: number): void {
     if (battle !== null && battle !== this.#battle) this.battleSince = now
     this.#battle = battle
+  }
+}
+
+interface AccountMemoriesOptions {
+  /** The account may have work. */
+  look(accountId: number): void
+  now: () => number
+  after: After
+}
+
+/** The memory of every account, and when each is looked at again although no sample asks for it. */
+export class AccountMemories {
+  readonly #options: AccountMemoriesOptions
+  readonly #memories = new Map<number, AccountMemory>()
+
+  constructor(options: AccountMemoriesOptions) {
+    this.#options = options
+  }
+
+  of(accountId: number): AccountMemory {
+    const memory = this.#memories.get(accountId) ?? new AccountMemory()
+    this.#memories.set(accountId, memory)
+    return memory
+  }
+
+  /** The bot session of one account has ended, or of all. */
+  forget(accountId: number | null): void {
+    const accounts = accountId === null ? [...this.#memories.keys()] : [accountId]
+    for (const id of accounts) {
+      this.cancelRescan(id)
+      this.#memories.delete(id)
+    }
+  }
+
+  armRescan(accountId: number, delay: number): void {
+    const { now, after, look } = this.#options
+    this.cancelRescan(accountId)
+    this.of(accountId).rescan = { at: now() + delay, cancel: after(delay, () => look(accountId)) }
+  }
+
+  cancelRescan(accountId: number): void {
+    const memory = this.of(accountId)
+    memory.rescan?.cancel()
+    memory.rescan = null
   }
 }
