@@ -1,4 +1,3 @@
-import type { ActionName } from '../../shared/actions.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
@@ -7,8 +6,8 @@ import type { After } from '../engine/after.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { autoBattleSettings, PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
-import type { AccountSample } from './routine-facts.ts'
-import type { Cooldown } from './task-cooldowns.ts'
+import type { LastDispatch, Worth } from './headway.ts'
+import type { LookMemory, TaskTry } from './routine-facts.ts'
 
 /** Longer than any task is left alone. */
 const FORGOTTEN_MS = 2 * HOUR_MS
@@ -21,47 +20,51 @@ export interface PauseRelease {
   isTimed: boolean
 }
 
-/** What the routine started last by itself. */
-interface LastDispatch {
-  action: ActionName
-  /** Of its cooldown. */
-  key: string
-  at: number
-  /** The account before it; null once it is known whether the run changed anything. */
-  before: Pick<AccountSample, 'account' | 'quests' | 'state'> | null
-}
-
 /** What the routine remembers of one account, until its bot session ends. */
-export class AccountMemory {
+export class AccountMemory implements LookMemory {
   /** What will end the account's pause. */
   release: PauseRelease | null = null
   /** The next look, should no sample bring one. */
   rescan: { at: number; cancel: () => void } | null = null
-  readonly cooldowns = new Map<string, Cooldown>()
+  readonly tries = new Map<string, TaskTry>()
   lastDispatch: LastDispatch | null = null
   /** What was done about unknown dialogs, by the classes of their screens. */
   readonly dialogs = new Map<string, DialogRecord>()
   /** The last warning of each kind: it is given again only in other words. */
   readonly warnings = new Map<string, string>()
   #lookedAt = 0
-  /** The place that the client shows, and since when it is the same. */
   #screens = ''
-  screenSince = 0
-  /** When the account was last seen in the lobby of the Live Arena. */
+  screenSince = Number.POSITIVE_INFINITY
   inLobbyAt = 0
-  /** The battle that the game fights by itself, and since when it is known. */
   #battle: string | null = null
   battleSince = 0
 
-  /** Leaves a task alone for a while. Those that were not tried for long are forgotten. */
-  coolDown(key: string, cooldown: Cooldown): void {
-    for (const [name, { at }] of this.cooldowns) if (cooldown.at - at > FORGOTTEN_MS) this.cooldowns.delete(name)
-    this.cooldowns.set(key, cooldown)
+  /** Tasks that were not tried for long are forgotten. */
+  noteTry(key: string, made: TaskTry): void {
+    for (const [name, { at }] of this.tries) if (made.at - at > FORGOTTEN_MS) this.tries.delete(name)
+    this.tries.set(key, made)
+  }
+
+  /** What came of the task that was started last. */
+  noteWorth(worth: Worth): void {
+    if (!this.lastDispatch) return
+    const { key } = this.lastDispatch
+    const last = this.tries.get(key)
+    if (worth === 'headway') this.tries.delete(key)
+    else if (last && worth === 'something') this.tries.set(key, { ...last, fruitless: 0 })
+    this.lastDispatch.before = null
+  }
+
+  /** The game was never asked for the task that was started last. */
+  noteUnasked(): void {
+    const last = this.tries.get(this.lastDispatch?.key ?? '')
+    if (last && this.lastDispatch) this.tries.set(this.lastDispatch.key, { ...last, isUnasked: true })
+    this.lastDispatch = null
   }
 
   /** Whatever kept tasks from having an effect may be mended. */
   forgetFailures(): void {
-    for (const [key, cooldown] of this.cooldowns) this.cooldowns.set(key, { ...cooldown, fruitless: 0 })
+    for (const [key, last] of this.tries) this.tries.set(key, { ...last, fruitless: 0 })
   }
 
   /** The unknown dialog in front, if any. All others are gone: they may come again as new ones. */
@@ -83,7 +86,7 @@ export class AccountMemory {
 
   /** After the clock was set back, the account would have to wait until it has caught up. */
   #forgetTimes(now: number): void {
-    this.cooldowns.clear()
+    this.tries.clear()
     this.dialogs.clear()
     this.screenSince = now
     this.inLobbyAt = 0

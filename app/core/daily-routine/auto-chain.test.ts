@@ -68,8 +68,8 @@ test('work that gets on goes on at once', async () => {
 
 test('what was tried in vain gets another try soon after the operator has changed something', async () => {
   play.startAccount()
-  const { cooldowns } = play.routine.parts.memories.of(ACCOUNT)
-  cooldowns.set('cursed-city-daily:', { at: Date.now(), fruitless: 5, isRefill: false, setting: '' })
+  const vain = { at: Date.now(), fruitless: 5, isRefill: false, setting: '', refusal: null, isUnasked: false }
+  play.routine.parts.memories.of(ACCOUNT).noteTry('cursed-city-daily:', vain)
   await play.look()
   const nextLook = () => Date.parse(play.status().chain.nextScanAt ?? '') - Date.now()
   assert.ok(nextLook() > 250_000)

@@ -13,11 +13,8 @@ import type { ActionSquads } from '../squad-gear/action-squads.ts'
 import type { AccountMemories } from './account-memory.ts'
 import { demonLordDamageHold } from './areas/demon-lord-hold.ts'
 import { type CursedCityChecks, questionOfCity } from './cursed-city-checks.ts'
-import { foregroundNavigationRetry } from './foreground-navigation.ts'
-import { grimForestSnapshotRetry, lastForestRun } from './grim-forest-steps.ts'
 import { type AccountRuns, type BackgroundHold, type RoutineFacts, readSample } from './routine-facts.ts'
 import { type RoutinePolicies, readEngineRecords } from './routine-policies.ts'
-import { isCooling } from './task-cooldowns.ts'
 
 export interface FactParts {
   actions: ActionManager
@@ -46,12 +43,11 @@ export function gatherFacts(parts: FactParts, { client, snapshot, policies, user
   const now = parts.now()
   const runs = runsOf(actions, client, accountId)
   const holds = actions.holds.rows(accountId, snapshot)
-  const memory = parts.memories.of(accountId)
   const evaluateLiveArena = (shown: SnapshotEnvelope, preview: boolean) =>
     liveArena?.evaluate(shown, policies.liveArena, now, { preview, runs: runs.session }) ?? null
   const sample = readSample(snapshot, now)
   const cityQuestion = questionOfCity(client, { ...sample, policies, runs })
-  const facts: RoutineFacts = {
+  return {
     ...sample,
     policies,
     records: readEngineRecords(settings, policies, accountId, now),
@@ -64,16 +60,10 @@ export function gatherFacts(parts: FactParts, { client, snapshot, policies, user
     cursedCityReady: cityQuestion !== null && cursedCity.isReady(cityQuestion),
     liveArena: evaluateLiveArena(snapshot, user === 'status'),
     previewLiveArena: shown => evaluateLiveArena(shown, true),
-    screenSince: memory.screenSince || now,
-    isDeferred: row => {
-      if (foregroundNavigationRetry(row.action, snapshot, runs.client) === 'waiting') return true
-      const isForest = row.action === 'grim-forest-daily'
-      if (isForest && grimForestSnapshotRetry(lastForestRun(runs.client), snapshot) === 'waiting') return true
-      return user !== 'start' && isCooling(row, facts, memory)
-    },
+    memory: parts.memories.of(accountId),
+    isByHand: user === 'start',
     squadGearBlock: row => squads.squadGearBlock(accountId, row),
   }
-  return facts
 }
 
 function runsOf({ journal }: ActionManager, { pid, sessionId }: ObservedClient, accountId: number): AccountRuns {

@@ -73,7 +73,7 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
     {
       sample: screens('BattleFinishDoomTowerDialogContext'),
       runs: ranBefore({ action: 'doom-tower-reconcile', status: 'not-executed' }),
-      isDeferred: row => row.action === 'doom-tower-reconcile',
+      tried: ['doom-tower-reconcile'],
     },
     'return-bastion',
     'ready',
@@ -149,7 +149,7 @@ test('an arena waits for a battle of the Grim Forest, unless the client is long 
 
 test('a reward of the Grim Forest over the Bastion is left to its area, but not for long', () => {
   const reward = screens('VillageContext', 'VillageHUDContext', 'CuriosCongratulationsOverlayContext')
-  const selectAfter = (seconds: number) => select({ sample: reward, screenSince: NOON - seconds * 1000 })
+  const selectAfter = (seconds: number) => select({ sample: reward, memory: { screenSince: NOON - seconds * 1000 } })
   assert.equal(selectAfter(30).cause, 'the Grim Forest reward is blocking Bastion and Grim Forest is disabled')
   assert.equal(selectAfter(60).action, 'return-bastion')
 })
@@ -157,14 +157,15 @@ test('a reward of the Grim Forest over the Bastion is left to its area, but not 
 test('a chest that nobody closes does not keep the client in the Live Arena', () => {
   const chest = screens('LiveArenaDialogContext', 'GachaChestOverlayContext')
   const sample = { ...chest, 'Arena.LiveLobby': { MatchmakingInProgress: false } }
-  const selectAfter = (seconds: number) => select({ sample, screenSince: NOON - seconds * 1000 })
+  const selectAfter = (seconds: number) => select({ sample, memory: { screenSince: NOON - seconds * 1000 } })
   assert.equal(selectAfter(30).cause, 'waiting for the Live Arena reward chest overlay to close')
   assert.equal(selectAfter(60).action, 'return-bastion')
 })
 
 test('a lobby or settings that stay as they are do not keep the client for ever', () => {
   const settings = { Views: [view('VillageContext'), view('AutoBattleSettingsOverlayContext', 2)] }
-  const selectAfter = (sample: Changes, minutes: number) => select({ sample, screenSince: NOON - minutes * MINUTE_MS })
+  const selectAfter = (sample: Changes, minutes: number) =>
+    select({ sample, memory: { screenSince: NOON - minutes * MINUTE_MS } })
   const unread = screens('LiveArenaDialogContext')
   assert.equal(selectAfter(settings, 0.5).cause, 'waiting for the Auto Battles settings to close')
   assert.equal(selectAfter(settings, 1).action, 'return-bastion')
@@ -180,7 +181,7 @@ test('settings that cover the Bastion are closed once the battles of the game ar
         'Account.DoomTower.Background': { StateId, RunId: '1', Collectable: StateId === 2 },
       },
       background: { mode: 'account', action: 'campaign-daily', runId: '1' },
-      screenSince: NOON - HOUR_MS,
+      memory: { screenSince: NOON - HOUR_MS },
     })
   assert.equal(selectWhile(1).cause, 'waiting for the Auto Battles settings to close')
   assert.equal(selectWhile(2).action, 'return-bastion')
@@ -204,23 +205,28 @@ test('the Run order ranks; what was passed over is told', () => {
 test('an account does not stay where nothing is to be done', () => {
   const off = { ironTwins: null }
   const lobby = { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } }
-  const told = { sample: lobby, liveArena: closed, policies: { ...off, liveArena }, screenSince: NOON - 10_000 }
+  const told = {
+    sample: lobby,
+    liveArena: closed,
+    policies: { ...off, liveArena },
+    memory: { screenSince: NOON - 10_000 },
+  }
   assert.equal(select(told).action, 'live-arena-match')
   // Rewards are collected in the Bastion.
-  assert.equal(select({ ...told, screenSince: NOON - MINUTE_MS }).action, 'return-bastion')
+  assert.equal(select({ ...told, memory: { screenSince: NOON - MINUTE_MS } }).action, 'return-bastion')
   // And so is whatever is ready only there, but for what would lead back here.
   assert.equal(select({ ...told, previewLiveArena: () => open }).action, 'live-arena-match')
   const stages = [{ regionId: 206, difficultyId: 9 as const, stageNumber: 1 }]
   const dungeons = { ...dungeonReplayDefaults, enabled: true, stages }
   const { cause } = select({ ...told, policies: { ...told.policies, dungeons } })
   assert.equal(cause, 'leave the Live Arena lobby for the next activity')
-  const waits = select({ ...told, screenSince: 0, isDeferred: row => row.action === 'return-bastion' })
+  const waits = select({ ...told, memory: { screenSince: 0 }, tried: ['return-bastion'] })
   assert.equal(waits.action, 'live-arena-match')
   for (const [screen, place] of [
     ['CursedCityMapContext', 'the Cursed City'],
     ['HeroesSelectionHydraDialogContext', 'the clan boss'],
   ] as const) {
-    const { cause } = select({ sample: screens(screen), policies: off, screenSince: 0 })
+    const { cause } = select({ sample: screens(screen), policies: off, memory: { screenSince: 0 } })
     assert.equal(cause, `leave ${place} for the next activity`)
   }
 })

@@ -46,7 +46,7 @@ export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection
 /** Back to the Bastion from where nothing has happened for a while; else null. */
 export function leaveIdlePlace(facts: RoutineFacts): RoutineSelection | null {
   const place = placeOf(facts.state)
-  return place && facts.now - facts.screenSince >= IDLE_MS ? leaveIfPossible(place, facts) : null
+  return place && facts.now - facts.memory.screenSince >= IDLE_MS ? leaveIfPossible(place, facts) : null
 }
 
 /** Until the next try, what keeps the areas back says more. */
@@ -63,15 +63,15 @@ function leave({ name }: Place, facts: RoutineFacts): RoutineSelection {
 }
 
 /** The lobby needs a moment to show what there is to do. */
-function isOpening({ state, policies, now, screenSince }: RoutineFacts): boolean {
+function isOpening({ state, policies, now, memory }: RoutineFacts): boolean {
   const isOn = 'enabled' in policies.liveArena && policies.liveArena.enabled
-  return isOn && liveArenaLobbyVisible(state) && now - screenSince < OPENING_MS
+  return isOn && liveArenaLobbyVisible(state) && now - memory.screenSince < OPENING_MS
 }
 
 /** Whether no opponent is being looked for. A lobby that can't be read may hide a search, but not for ever. */
-function isIdle({ state, now, screenSince }: RoutineFacts): boolean {
+function isIdle({ state, now, memory }: RoutineFacts): boolean {
   const { LiveMatch: match, LiveLobby: lobby } = state.Arena ?? {}
-  const mayHideSearch = liveArenaLobbyVisible(state) && now - screenSince < SEARCH_MS
+  const mayHideSearch = liveArenaLobbyVisible(state) && now - memory.screenSince < SEARCH_MS
   return !(match?.MatchmakingInProgress ?? lobby?.MatchmakingInProgress ?? mayHideSearch)
 }
 
