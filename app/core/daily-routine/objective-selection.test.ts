@@ -3,6 +3,7 @@ import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
+import type { IronTwinsPolicy } from '../../shared/settings/iron-twins.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
 import { HOUR_MS, MINUTE_MS, stamp } from '../../shared/time.ts'
@@ -91,7 +92,10 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
   ],
   [
     'a lobby that the next task has to leave',
-    { sample: { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } } },
+    {
+      sample: { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } },
+      memory: { screenSince: NOON - 5000 },
+    },
     'return-bastion',
     'ready',
     'leave the Live Arena lobby for the next activity',
@@ -160,6 +164,24 @@ test('a chest that nobody closes does not keep the client in the Live Arena', ()
   const selectAfter = (seconds: number) => select({ sample, memory: { screenSince: NOON - seconds * 1000 } })
   assert.equal(selectAfter(30).cause, 'waiting for the Live Arena reward chest overlay to close')
   assert.equal(selectAfter(60).action, 'return-bastion')
+})
+
+test('after a step in the lobby the game gets time to show what came of it', () => {
+  const lobby = { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } }
+  const selectAfter = (seconds: number, ironTwins: IronTwinsPolicy | null) =>
+    select({
+      sample: lobby,
+      policies: { liveArena, ironTwins },
+      liveArena: closed,
+      memory: { screenSince: NOON - HOUR_MS },
+      runs: ranBefore({ action: 'live-arena-match', finishedAt: stamp(NOON - seconds * 1000) }),
+    })
+  assert.equal(selectAfter(4, ironTwins).cause, 'waiting to leave the Live Arena lobby')
+  assert.equal(selectAfter(5, ironTwins).action, 'return-bastion')
+  assert.equal(selectAfter(59, null).action, 'live-arena-match')
+  assert.equal(selectAfter(60, null).action, 'return-bastion')
+  // It has ended before the clock was set back.
+  assert.equal(selectAfter(-3600, null).action, 'return-bastion')
 })
 
 test('a lobby or settings that stay as they are do not keep the client for ever', () => {
