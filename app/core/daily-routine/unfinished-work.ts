@@ -20,7 +20,6 @@ const nextParts: { [A in ActionName]?: Evidence } = {
   'tag-arena-farm': hasYielded,
   'grim-forest-daily': (last, { state }) => last.status === 'succeeded' && hasTakenStep(last, state),
   'cursed-city-daily': last => last.status === 'succeeded' && cityStep(last).hasAdvanced,
-  'glyph-apply': last => last.status === 'succeeded' && glyphWasUsed(last),
   'live-arena-match': isNextStep,
 }
 
@@ -128,6 +127,3 @@ const cityStep = readOnce(output => ({
   /** The battle was begun, and nothing told whether it had. */
   awaitsStart: findLine(output, 'start outcome', /^cursed-city: status=held .*start outcome/m) !== null,
 }))
-
-/** One that the game refused would only be refused again. */
-const glyphWasUsed = readOnce(output => /^glyph-apply: status=(?:credited|spent)\b/m.test(output))
