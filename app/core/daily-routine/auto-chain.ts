@@ -169,7 +169,7 @@ function start(look: Look, task: RoutineSelection, facts: RoutineFacts): Wait {
     const message = messageOf(error)
     warn(look, action, `Routine auto-chain did not start ${action}: ${message}`)
     // Others get their turn before it is tried again.
-    if (!notYet.test(message)) memory.noteTry(key, newTry(task, facts))
+    if (!notYet.test(message)) memory.noteTry(key, newTry(task, facts, message))
     return REFUSED_MS
   }
 }

@@ -69,7 +69,8 @@ export function returnToBastion(
   { cause, waiting }: { cause: string; waiting: string },
 ): RoutineSelection {
   const task = readyTask('return-bastion', { cause })
-  return retryWait(task, facts) ? activityWait(refused(waiting)) : { ...task, skipped: [] }
+  const wait = retryWait(task, facts, waiting)
+  return wait ? activityWait(refused(wait)) : { ...task, skipped: [] }
 }
 
 /** The result screen of some battles keeps parts of the battle behind it for a while. */

@@ -29,10 +29,14 @@ const liveArena = (step: 'open' | 'pick' | 'finish') => {
 const noTokens = { sample: { 'Account.TagTokens': 0 }, policies: { tagArena: tagArenaDefaults } }
 
 /** Tries the task at noon, so many times without success, and tells for how many minutes it is then left alone. */
-function minutesLeft(row: RoutineRow, told: Told = {}, { tries = 1, memory = {}, later = {} as Told } = {}): number {
+function minutesLeft(
+  row: RoutineRow,
+  told: Told = {},
+  { tries = 1, refusal = null as string | null, memory = {}, later = {} as Told } = {},
+): number {
   const made = new Map<string, TaskTry>()
   const at = factsOf({ ...told, memory: { tries: made } })
-  for (let times = 0; times < tries; times++) made.set(taskKey(row, at), newTry(row, at))
+  for (let times = 0; times < tries; times++) made.set(taskKey(row, at), newTry(row, at, refusal))
   const isLeftAlone = (minutes: number) => {
     const now = NOON + minutes * MINUTE_MS
     const captured_utc = stamp(now)
@@ -55,6 +59,11 @@ const ran = (members: Partial<ActionRun>): Told => {
 
 const stepped = (step: string) => ran({ action: 'live-arena-match', status: 'succeeded', targetKey: `${step}:-1::0` })
 
+const reveal = {
+  action: 'grim-forest-daily',
+  status: 'succeeded',
+  output: 'grim-forest: status=complete action=reveal',
+} as const
 const battleResult = {
   ...ran({
     action: 'grim-forest-daily',
@@ -107,6 +116,7 @@ const cases: [what: string, minutes: number, left: number][] = [
     minutesLeft(tagArena, noTokens, { later: { sample: { 'Account.ArenaInbox.Items': [] } } }),
   ],
   ['a task beside a new battle of the game', 0, minutesLeft(tagArena, {}, { memory: { battleSince: NOON + 1 } })],
+  ['a start that was refused', 1, minutesLeft(forest, ran(reveal), { refusal: 'SOME_REFUSAL: No.' })],
   [
     'a Glyph that was used up for a quest',
     1,
@@ -116,23 +126,8 @@ const cases: [what: string, minutes: number, left: number][] = [
     ),
   ],
   ['any other task then', 1, minutesLeft(ironTwins, {}, { memory: { battleSince: NOON + 1 } })],
-  [
-    'a step of the forest that was taken',
-    0,
-    minutesLeft(
-      forest,
-      ran({ action: 'grim-forest-daily', status: 'succeeded', output: 'grim-forest: status=complete action=reveal' }),
-    ),
-  ],
-  [
-    'the same when the game never shows it',
-    30,
-    minutesLeft(
-      forest,
-      ran({ action: 'grim-forest-daily', status: 'succeeded', output: 'grim-forest: status=complete action=reveal' }),
-      { tries: 21 },
-    ),
-  ],
+  ['a step of the forest that was taken', 0, minutesLeft(forest, ran(reveal))],
+  ['the same when the game never shows it', 30, minutesLeft(forest, ran(reveal), { tries: 21 })],
   [
     'the last step in the forest',
     1,

@@ -37,7 +37,7 @@ const waits: Wait[] = [
   { cause: backgroundAccountingWait },
   { cause: pendingGameWait, marks: byItself },
   { cause: unresolvedWait },
-  { cause: retryWait, marks: byItself },
+  { cause: (row, facts) => retryWait(row, facts), marks: byItself },
   { cause: (row, { squadGearBlock }) => squadGearBlock(row) },
 ]
 
@@ -60,6 +60,8 @@ const retryRules: RetryRule[] = [
   ['waits', hasJustLooked],
   ['goes', (row, facts, last) => isDue(last, row, facts)],
   ['goes', (row, _facts, { fruitless }) => fruitless < MISSED_MOMENTS && isMatchStep(row)],
+  // What earlier runs did says nothing of a start that was refused.
+  ['waits', (_row, _facts, { refusal }) => refusal !== null],
   ['goes', (_row, _facts, { fruitless, isUnasked }) => fruitless < MISSED_MOMENTS && isUnasked],
   ['goes', (row, facts, { fruitless }) => fruitless < UNSEEN_PARTS && isNextPartDue(row, facts)],
   ['goes', (row, facts, { fruitless }) => fruitless < MISSED_MOMENTS && hasMissedItsMoment(row, facts)],
@@ -82,11 +84,15 @@ const neverTried: TaskTry = {
   isUnasked: false,
 }
 
-/** Why a task has to wait for its next try; null when it can go on. */
-export function retryWait(row: RoutineRow, facts: RoutineFacts): string | null {
+/** Why a task has to wait for its next try; null when it can go on. A start that was refused says so itself. */
+export function retryWait(
+  row: RoutineRow,
+  facts: RoutineFacts,
+  otherwise = 'waiting for the task retry interval; other activities can run',
+): string | null {
   const last = facts.memory.tries.get(taskKey(row, facts)) ?? neverTried
   const [answer] = retryRules.find(([, holds]) => holds(row, facts, last)) as RetryRule
-  return answer === 'waits' ? 'waiting for the task retry interval; other activities can run' : null
+  return answer === 'waits' ? (last.refusal ?? otherwise) : null
 }
 
 /** The screen that was in the way is still there, as far as is known. */

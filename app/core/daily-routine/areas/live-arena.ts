@@ -26,7 +26,8 @@ export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | nul
   const { state, policies, liveArena: task, holdKeys } = facts
   const hasChest = liveArenaChestOverlayVisible(state)
   const hasMatch = liveArenaForeground(state)
-  const canGoOn = task?.state === 'ready' && !retryWait(task, facts) && !withheldByHold(task, holdKeys)
+  const retry = task?.state === 'ready' ? retryWait(task, facts, task.cause ?? undefined) : null
+  const canGoOn = task?.state === 'ready' && !retry && !withheldByHold(task, holdKeys)
   const isReward = REWARD_STEPS.includes(task?.liveArenaAction?.step ?? '') && liveArenaLobbyVisible(state)
   if (!hasMatch && !hasChest && !(canGoOn && isReward)) return null
   if (canGoOn) return { ...task, skipped: [] }
@@ -35,7 +36,7 @@ export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | nul
   const wait = hasChest
     ? 'waiting for the Live Arena reward chest overlay to close'
     : 'waiting for the foreground Live Arena match to finish'
-  return activityWait(refused((isOn(policies.liveArena) && task?.cause) || wait))
+  return activityWait(refused(retry ?? ((isOn(policies.liveArena) && task?.cause) || wait)))
 }
 
 function isOn(policy: RoutinePolicies['liveArena']): boolean {
