@@ -1,16 +1,25 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { OPERATION_ACTIONS } from '../../shared/actions.ts'
+import { quest } from '../../shared/quests/test-quests.ts'
+import { resource } from '../../shared/resources.ts'
+import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
+import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
 import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
+import { grimForestDefaults } from '../../shared/settings/grim-forest.ts'
 import type { IronTwinsPolicy } from '../../shared/settings/iron-twins.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import type { QuestRow } from '../../shared/snapshot/quests.ts'
 import { HOUR_MS, MINUTE_MS, stamp } from '../../shared/time.ts'
 import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
+import { operationReservation } from '../runs/operation-baselines.ts'
 import { testRun } from '../runs/test-runs.ts'
 import { evaluateRoutine } from './objective-selection.ts'
-import { type RoutineRow, refusedTask } from './routine-tasks.ts'
+import type { RoutinePolicies } from './routine-policies.ts'
+import { type RoutineRow, refusedTask, withDispatchTarget } from './routine-tasks.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
 type Told = NonNullable<Parameters<typeof factsOf>[0]>
@@ -252,3 +261,49 @@ test('an account does not stay where nothing is to be done', () => {
     assert.equal(cause, `leave ${place} for the next activity`)
   }
 })
+
+/** Every area whose work is written down before it is started. */
+const everything: Partial<RoutinePolicies> = {
+  daily: { ...dailyPolicyDefaults, dailyQuestsEnabled: true, arenaFarmingEnabled: true },
+  classicArena: classicArenaDefaults,
+  tagArena: { ...tagArenaDefaults, enabled: true },
+  runOrder: { ...factsOf().policies.runOrder, enabled: { 'Demon Lord': true } },
+  doomTower: { ...doomTowerDefaults, progressionEnabled: true },
+  grimForest: { ...grimForestDefaults, enabled: true },
+  ironTwins,
+}
+/** Work that needs neither keys nor energy. */
+const forestReward = quest(1, [], { QuestId: 9, CategoryId: 27, StateId: 30 })
+const silverKeys = { ResourceTypeId: resource.doomTowerSilverKey, Name: null, Amount: 5 }
+const roomDay = quest(2, [], { QuestId: 8, TimeDeadlineUtc: '2026-11-14T00:00:00Z', PrizeResources: [silverKeys] })
+const only = (one: QuestRow) => ({ Quests: { TotalCount: 1, Quests: [one] } })
+
+const unread: [what: string, told: Told][] = [
+  ['nothing', {}],
+  ['the Classic Arena tokens', { sample: { 'Account.ClassicTokens': null } }],
+  ['the Tag Team Arena tokens', { sample: { 'Account.TagTokens': null } }],
+  [
+    'the rotation of the Doom Tower',
+    {
+      sample: {
+        'Account.DoomTower.StaticRotationId': null,
+        'Account.DoomTower.Difficulties.1.Rooms.0.Completed': false,
+        ...only(roomDay),
+      },
+    },
+  ],
+  ['the energy of the Grim Forest', { balances: { [resource.distortedEnergy]: null }, sample: only(forestReward) }],
+  ...Object.values(resource).map((type): [string, Told] => [`resource ${type}`, { balances: { [type]: null } }]),
+]
+
+for (const [what, told] of unread)
+  test(`with ${what} unread, every task that is offered can be started`, () => {
+    const facts = factsOf({ ...told, policies: everything })
+    const { rows } = evaluateRoutine(facts)
+    const offered = rows.filter(({ state, action }) => state === 'ready' && OPERATION_ACTIONS.has(action))
+    assert.ok(offered.length > 0)
+    for (const row of offered) {
+      const request = withDispatchTarget({ pid: 104, sessionId: 's', accountId: 10_400, action: row.action }, row)
+      assert.doesNotThrow(() => operationReservation({ request, snapshot: facts.snapshot, now: NOON, botSession: 'b' }))
+    }
+  })
