@@ -62,7 +62,7 @@ export function gatherFacts(parts: FactParts, { client, snapshot, policies, user
     previewLiveArena: shown => evaluateLiveArena(shown, true),
     memory: parts.memories.of(accountId),
     isByHand: user === 'start',
-    squadGearBlock: row => squads.squadGearBlock(accountId, row),
+    squadGearBlock: squads.squadGearBlocks(accountId),
   }
 }
 
