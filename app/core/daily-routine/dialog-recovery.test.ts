@@ -2,9 +2,11 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { RunStatus } from '../../shared/action-runs.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
+import type { ObservedClient } from '../observation/observation.ts'
 import { view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
-import { type DialogRecord, decideDialog } from './dialog-recovery.ts'
+import { PLACE_SCREENS } from './area-screens.ts'
+import { type DialogRecord, decideDialog, unknownDialogs } from './dialog-recovery.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
 const NEWS = 'NewFeatureDialogContext'
@@ -42,3 +44,10 @@ const cases: [what: string, decision: ReturnType<typeof decide>, tryAt: number |
 
 for (const [what, { tryAt }, expected] of cases)
   test(`an unknown dialog that ${what}`, () => assert.equal(tryAt, expected))
+
+test('a screen where an area is worked is no unknown dialog', () => {
+  const Views = [...PLACE_SCREENS, NEWS].map(name => view(name))
+  const { snapshot } = factsOf({ sample: { Views } })
+  const client = { pid: 104, phase: 'attached', sessionId: 'session', result: { ok: true, snapshot } } as ObservedClient
+  assert.deepEqual(unknownDialogs(client, NOON), [NEWS])
+})

@@ -10,20 +10,12 @@ import type { RoutineSelection } from '../../shared/routine.ts'
 import { activeScreens } from '../../shared/snapshot/reading.ts'
 import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
 import { withheldByHold } from '../runs/operation-hold-scope.ts'
-import { DOOM_TOWER_FINISH } from './area-screens.ts'
+import { AREA_RESULTS, DOOM_TOWER_FINISH } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, readyTask, refused } from './routine-tasks.ts'
 import { retryWait } from './task-waits.ts'
 
 const CLASSIC_ARENA_FINISH = 'BattleFinishArenaDialogContext'
-
-/** Results that the task of their own area settles. */
-const AREA_RESULTS: ReadonlySet<string> = new Set([
-  'BattleFinishFoggyForestDialogContext',
-  'BattleFinishCursedCityDialogContext',
-  'BattleFinishDungeonDialogContext',
-  'BattleFinishFractionWarsDialogContext',
-])
 
 /** Bosses that only the operator fights. */
 const weeklyClanBosses = [

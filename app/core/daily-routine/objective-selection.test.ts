@@ -5,6 +5,7 @@ import { OPERATION_ACTIONS } from '../../shared/actions.ts'
 import { quest } from '../../shared/quests/test-quests.ts'
 import { resource } from '../../shared/resources.ts'
 import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
+import { cursedCityDefaults } from '../../shared/settings/cursed-city.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
 import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
@@ -231,6 +232,16 @@ test('the Run order ranks; what was passed over is told', () => {
     select({ policies: { ...policies, runOrder: { order, enabled: {} } }, liveArena: open }).action,
     'live-arena-match',
   )
+})
+
+test('what was begun on a screen goes on before the Run order; of two such areas always the same one', () => {
+  const policies = {
+    cursedCity: { ...cursedCityDefaults, enabled: true },
+    dungeons: { ...dungeonReplayDefaults, enabled: true },
+  }
+  const result = 'BattleFinishDungeonDialogContext'
+  assert.equal(select({ sample: screens(result), policies }).action, 'dungeon-replay')
+  assert.equal(select({ sample: screens(result, 'CursedCityMapContext'), policies }).action, 'cursed-city-daily')
 })
 
 test('an account does not stay where nothing is to be done', () => {
