@@ -21,6 +21,8 @@ export const FACTION_WARS_VIEWS: ReadonlySet<string> = new Set([
 
 export const DUNGEON_FINISH: ReadonlySet<string> = new Set(['BattleFinishDungeonDialogContext'])
 
+export const SHOP: ReadonlySet<string> = new Set(['ShopAggregatorDialogContext'])
+
 export const DOOM_TOWER_FINISH = 'BattleFinishDoomTowerDialogContext'
 
 /** A place in the game where the client can stay for as long as it likes. */
@@ -45,6 +47,7 @@ const places: Place[] = [
   },
   { name: 'the Arena board', views: new Set(['Arena3x3DialogContext']), actions: ['tag-arena-farm'], isClosed: true },
   { name: 'the Arena board', views: new Set(['ArenaDialogContext']), actions: ['classic-arena-farm'], isClosed: true },
+  { name: 'the shop', views: SHOP, actions: ['market-shards'], isClosed: true },
   { name: 'the Demon Lord', views: new Set(['AllianceEnemiesDialogContext']), actions: ['demon-lord-daily'] },
   {
     name: 'the Doom Tower',

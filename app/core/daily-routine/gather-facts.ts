@@ -27,7 +27,7 @@ export interface FactParts {
   now: () => number
 }
 
-interface Look {
+interface Sources {
   client: ObservedClient
   /** Its last read, which shows the account. */
   snapshot: SnapshotEnvelope
@@ -37,7 +37,7 @@ interface Look {
 }
 
 /** Everything that is known of an account now. */
-export function gatherFacts(parts: FactParts, { client, snapshot, policies, user }: Look): RoutineFacts {
+export function gatherFacts(parts: FactParts, { client, snapshot, policies, user }: Sources): RoutineFacts {
   const { actions, settings, squads, liveArena, cursedCity } = parts
   const { AccountId: accountId } = snapshot.state.Account as SnapshotAccount
   const now = parts.now()

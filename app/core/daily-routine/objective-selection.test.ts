@@ -111,6 +111,13 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
     'leave the Live Arena lobby for the next activity',
   ],
   [
+    'the shop, in which rewards were collected',
+    { sample: screens('ShopAggregatorDialogContext') },
+    'return-bastion',
+    'ready',
+    'leave the shop for the next activity',
+  ],
+  [
     'a lobby that could not be read',
     { sample: screens('LiveArenaDialogContext') },
     'tavern-upgrade',
