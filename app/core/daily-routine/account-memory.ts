@@ -33,9 +33,11 @@ export class AccountMemory implements LookMemory {
   /** The last warning of each kind: it is given again only in other words. */
   readonly warnings = new Map<string, string>()
   #lookedAt = 0
+  /** The place that the client shows. */
   #screens = ''
   screenSince = Number.POSITIVE_INFINITY
   inLobbyAt = 0
+  /** The one that the game fights by itself. */
   #battle: string | null = null
   battleSince = 0
 
@@ -57,8 +59,9 @@ export class AccountMemory implements LookMemory {
 
   /** The game was never asked for the task that was started last. */
   noteUnasked(): void {
-    const last = this.tries.get(this.lastDispatch?.key ?? '')
-    if (last && this.lastDispatch) this.tries.set(this.lastDispatch.key, { ...last, isUnasked: true })
+    const { key = '' } = this.lastDispatch ?? {}
+    const last = this.tries.get(key)
+    if (last) this.tries.set(key, { ...last, isUnasked: true })
     this.lastDispatch = null
   }
 

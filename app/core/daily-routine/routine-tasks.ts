@@ -37,8 +37,8 @@ export function activityWait<Row extends RoutineTaskRow>(row: Row): Row {
 }
 
 /** A task that would be ready, but has to wait. */
-export function withheld(row: RoutineRow, cause: string): RoutineRow {
-  return { ...row, state: 'refused', cause }
+export function withheld(row: RoutineRow, cause: string, marks: RowMarks = {}): RoutineRow {
+  return { ...row, state: 'refused', cause, ...marks }
 }
 
 /** Whether the task can be worked while the game fights other battles by itself. */
