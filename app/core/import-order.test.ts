@@ -25,12 +25,32 @@ test('no folder of the core imports from a later one', () => {
   assert.deepEqual(upwards, [])
 })
 
+test('no files of the core import each other in a circle, not even types', () => {
+  let files = globSync('**/*.ts', { cwd: core }).map(file => ({ file, imports: importsOf(file) }))
+  // Whatever imports none of the others, or is imported by none, is in no circle.
+  for (let left = 0; left !== files.length; ) {
+    left = files.length
+    files = files.filter(({ imports }) => files.some(({ file }) => imports.includes(file)))
+    files = files.filter(({ file }) => files.some(({ imports }) => imports.includes(file)))
+  }
+  assert.deepEqual(
+    files.map(({ file }) => file),
+    [],
+  )
+})
+
 function importsUpwards(file: string): string[] {
+  return importsOf(file)
+    .filter(imported => !mayImport(folderOf(file), folderOf(imported)))
+    .map(imported => `${file} imports ${imported}`)
+}
+
+/** Of the core's own files. */
+function importsOf(file: string): string[] {
   const imports = readFileSync(join(core, file), 'utf8').matchAll(/(?:from|import\() ?'(\.[^']+)'/g)
   return [...imports]
     .map(([, path]) => relative(core, join(core, dirname(file), path as string)))
-    .filter(imported => !imported.startsWith('..') && !mayImport(folderOf(file), folderOf(imported)))
-    .map(imported => `${file} imports ${imported}`)
+    .filter(imported => !imported.startsWith('..'))
 }
 
 function mayImport(importer: string, imported: string): boolean {

@@ -68,14 +68,19 @@ export interface PauseControl {
   resumePending?: true
 }
 
+/** What else holds of a task that can't be worked now. */
+export interface RowMarks {
+  waitingForResources?: boolean
+  /** For another screen, or for its next try: it goes on by itself. */
+  waitingForActivity?: boolean
+}
+
 /** One task as the routine judges it. */
-export interface RoutineTaskRow {
+export interface RoutineTaskRow extends RowMarks {
   action: ActionName
   /** `complete` also stands for a shortage: there is nothing to dispatch. */
   state: 'ready' | 'complete' | 'refused'
   cause: string | null
-  waitingForResources?: boolean
-  waitingForActivity?: boolean
 }
 
 export interface RoutineSelection extends RoutineTaskRow {

@@ -24,6 +24,7 @@ export const squads = {
   getArenaSquad: nothing,
   getBattleSquads: nothing,
   squadGearBlock: nothing,
+  squadGearBlocks: () => nothing,
 }
 
 /** An action manager over a simulated game, its real processes and files. Account n plays in client 7000 + n. */

@@ -5,6 +5,8 @@ import { view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
 import { AccountMemory } from './account-memory.ts'
 import { isCapturedAfter } from './grim-forest-steps.ts'
+import { readyTask } from './routine-tasks.ts'
+import { newTry } from './task-tries.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
 test('news that come and go do not make a client look busy', () => {
@@ -22,11 +24,11 @@ test('after the clock was set back nothing waits until it has caught up', () => 
   const memory = new AccountMemory()
   const { snapshot } = factsOf()
   memory.noteScreens(snapshot, NOON)
-  memory.cooldowns.set('iron-twins:15', { at: NOON, fruitless: 0, isRefill: false, setting: '' })
+  memory.noteTry('iron-twins:15', newTry(readyTask('iron-twins', {}), factsOf()))
   memory.noteScreens(snapshot, NOON - 1000)
-  assert.equal(memory.cooldowns.size, 1)
+  assert.equal(memory.tries.size, 1)
   memory.noteScreens(snapshot, NOON - HOUR_MS)
-  assert.equal(memory.cooldowns.size, 0)
+  assert.equal(memory.tries.size, 0)
   assert.equal(memory.screenSince, NOON - HOUR_MS)
   const ran = (seconds: number) => testRun({ finishedAt: stamp(NOON + seconds * 1000) })
   assert.deepEqual(

@@ -1,58 +1,73 @@
-import type { ActionName } from '../../shared/actions.ts'
+import type { AccountIdentity } from '../../shared/observation.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { CLOCK_TOLERANCE_MS, HOUR_MS } from '../../shared/time.ts'
+import type { After } from '../engine/after.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { autoBattleSettings, PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
-import type { PauseRelease } from './pause-and-resume.ts'
-import type { AccountSample } from './routine-facts.ts'
-import type { Cooldown } from './task-cooldowns.ts'
+import type { LastDispatch, Worth } from './headway.ts'
+import type { LookMemory, TaskTry } from './routine-facts.ts'
 
 /** Longer than any task is left alone. */
 const FORGOTTEN_MS = 2 * HOUR_MS
 
-/** What the routine started last by itself. */
-interface LastDispatch {
-  action: ActionName
-  /** Of its cooldown. */
-  key: string
-  at: number
-  /** The account before it; null once it is known whether the run changed anything. */
-  before: Pick<AccountSample, 'account' | 'quests' | 'state'> | null
+/** A pause ends with the first read of this client that is newer than `after`. */
+export interface PauseRelease {
+  identity: AccountIdentity
+  after: number
+  /** The end of a timed pause; else the operator pressed Resume. */
+  isTimed: boolean
 }
 
 /** What the routine remembers of one account, until its bot session ends. */
-export class AccountMemory {
+export class AccountMemory implements LookMemory {
   /** What will end the account's pause. */
   release: PauseRelease | null = null
   /** The next look, should no sample bring one. */
   rescan: { at: number; cancel: () => void } | null = null
-  readonly cooldowns = new Map<string, Cooldown>()
+  readonly tries = new Map<string, TaskTry>()
   lastDispatch: LastDispatch | null = null
   /** What was done about unknown dialogs, by the classes of their screens. */
   readonly dialogs = new Map<string, DialogRecord>()
   /** The last warning of each kind: it is given again only in other words. */
   readonly warnings = new Map<string, string>()
   #lookedAt = 0
-  /** The place that the client shows, and since when it is the same. */
+  /** The place that the client shows. */
   #screens = ''
-  screenSince = 0
-  /** When the account was last seen in the lobby of the Live Arena. */
+  screenSince = Number.POSITIVE_INFINITY
   inLobbyAt = 0
-  /** The battle that the game fights by itself, and since when it is known. */
+  /** The one that the game fights by itself. */
   #battle: string | null = null
   battleSince = 0
 
-  /** Leaves a task alone for a while. Those that were not tried for long are forgotten. */
-  coolDown(key: string, cooldown: Cooldown): void {
-    for (const [name, { at }] of this.cooldowns) if (cooldown.at - at > FORGOTTEN_MS) this.cooldowns.delete(name)
-    this.cooldowns.set(key, cooldown)
+  /** Tasks that were not tried for long are forgotten. */
+  noteTry(key: string, made: TaskTry): void {
+    for (const [name, { at }] of this.tries) if (made.at - at > FORGOTTEN_MS) this.tries.delete(name)
+    this.tries.set(key, made)
+  }
+
+  /** What came of the task that was started last. */
+  noteWorth(worth: Worth): void {
+    if (!this.lastDispatch) return
+    const { key } = this.lastDispatch
+    const last = this.tries.get(key)
+    if (worth === 'headway') this.tries.delete(key)
+    else if (last && worth === 'something') this.tries.set(key, { ...last, fruitless: 0 })
+    this.lastDispatch.before = null
+  }
+
+  /** The game was never asked for the task that was started last. */
+  noteUnasked(): void {
+    const { key = '' } = this.lastDispatch ?? {}
+    const last = this.tries.get(key)
+    if (last) this.tries.set(key, { ...last, isUnasked: true })
+    this.lastDispatch = null
   }
 
   /** Whatever kept tasks from having an effect may be mended. */
   forgetFailures(): void {
-    for (const [key, cooldown] of this.cooldowns) this.cooldowns.set(key, { ...cooldown, fruitless: 0 })
+    for (const [key, last] of this.tries) this.tries.set(key, { ...last, fruitless: 0 })
   }
 
   /** The unknown dialog in front, if any. All others are gone: they may come again as new ones. */
@@ -74,7 +89,7 @@ export class AccountMemory {
 
   /** After the clock was set back, the account would have to wait until it has caught up. */
   #forgetTimes(now: number): void {
-    this.cooldowns.clear()
+    this.tries.clear()
     this.dialogs.clear()
     this.screenSince = now
     this.inLobbyAt = 0
@@ -84,5 +99,49 @@ export class AccountMemory {
   noteBattle(battle: string | null, now: number): void {
     if (battle !== null && battle !== this.#battle) this.battleSince = now
     this.#battle = battle
+  }
+}
+
+interface AccountMemoriesOptions {
+  /** The account may have work. */
+  look(accountId: number): void
+  now: () => number
+  after: After
+}
+
+/** The memory of every account, and when each is looked at again although no sample asks for it. */
+export class AccountMemories {
+  readonly #options: AccountMemoriesOptions
+  readonly #memories = new Map<number, AccountMemory>()
+
+  constructor(options: AccountMemoriesOptions) {
+    this.#options = options
+  }
+
+  of(accountId: number): AccountMemory {
+    const memory = this.#memories.get(accountId) ?? new AccountMemory()
+    this.#memories.set(accountId, memory)
+    return memory
+  }
+
+  /** The bot session of one account has ended, or of all. */
+  forget(accountId: number | null): void {
+    const accounts = accountId === null ? [...this.#memories.keys()] : [accountId]
+    for (const id of accounts) {
+      this.cancelRescan(id)
+      this.#memories.delete(id)
+    }
+  }
+
+  armRescan(accountId: number, delay: number): void {
+    const { now, after, look } = this.#options
+    this.cancelRescan(accountId)
+    this.of(accountId).rescan = { at: now() + delay, cancel: after(delay, () => look(accountId)) }
+  }
+
+  cancelRescan(accountId: number): void {
+    const memory = this.of(accountId)
+    memory.rescan?.cancel()
+    memory.rescan = null
   }
 }

@@ -1,7 +1,7 @@
 import type { ActionName } from '../../shared/actions.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState, ViewIdentity } from '../../shared/snapshot/snapshot.ts'
-import { GRIM_FOREST_OWNED_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
+import { GRIM_FOREST_OWNED_VIEWS } from '../runs/grim-forest-work.ts'
 
 export const CURSED_CITY_VIEWS: ReadonlySet<string> = new Set([
   'CursedCityMapContext',
@@ -21,6 +21,8 @@ export const FACTION_WARS_VIEWS: ReadonlySet<string> = new Set([
 
 export const DUNGEON_FINISH: ReadonlySet<string> = new Set(['BattleFinishDungeonDialogContext'])
 
+export const SHOP: ReadonlySet<string> = new Set(['ShopAggregatorDialogContext'])
+
 export const DOOM_TOWER_FINISH = 'BattleFinishDoomTowerDialogContext'
 
 /** A place in the game where the client can stay for as long as it likes. */
@@ -32,6 +34,8 @@ export interface Place {
   actions: ActionName[]
   /** Every other task has to leave it first. */
   isClosed?: true
+  /** What was begun there goes on before all other work. */
+  isFirst?: true
 }
 
 const places: Place[] = [
@@ -43,6 +47,7 @@ const places: Place[] = [
   },
   { name: 'the Arena board', views: new Set(['Arena3x3DialogContext']), actions: ['tag-arena-farm'], isClosed: true },
   { name: 'the Arena board', views: new Set(['ArenaDialogContext']), actions: ['classic-arena-farm'], isClosed: true },
+  { name: 'the shop', views: SHOP, actions: ['market-shards'], isClosed: true },
   { name: 'the Demon Lord', views: new Set(['AllianceEnemiesDialogContext']), actions: ['demon-lord-daily'] },
   {
     name: 'the Doom Tower',
@@ -54,10 +59,15 @@ const places: Place[] = [
     ]),
     actions: ['doom-tower-progression', 'doom-tower-secret-room', 'doom-tower-silver'],
   },
-  { name: 'the Grim Forest', views: new Set(GRIM_FOREST_OWNED_VIEWS), actions: ['grim-forest-daily'] },
-  { name: 'the Cursed City', views: CURSED_CITY_VIEWS, actions: ['cursed-city-daily'] },
-  { name: 'the Faction Wars', views: FACTION_WARS_VIEWS, actions: ['faction-wars-daily'] },
-  { name: 'the dungeons', views: DUNGEON_FINISH, actions: ['dungeon-replay'] },
+  {
+    name: 'the Grim Forest',
+    views: new Set(GRIM_FOREST_OWNED_VIEWS),
+    actions: ['grim-forest-daily'],
+    isFirst: true,
+  },
+  { name: 'the Cursed City', views: CURSED_CITY_VIEWS, actions: ['cursed-city-daily'], isFirst: true },
+  { name: 'the Faction Wars', views: FACTION_WARS_VIEWS, actions: ['faction-wars-daily'], isFirst: true },
+  { name: 'the dungeons', views: DUNGEON_FINISH, actions: ['dungeon-replay'], isFirst: true },
   // Only the operator fights there.
   {
     name: 'the clan boss',
@@ -68,6 +78,11 @@ const places: Place[] = [
 
 /** The screens of all these places. */
 export const PLACE_SCREENS: ReadonlySet<string> = new Set(places.flatMap(({ views }) => [...views]))
+
+/** Results that the task of their own area settles. That of the Doom Tower has a step of its own. */
+export const AREA_RESULTS: ReadonlySet<string> = new Set(
+  [...PLACE_SCREENS].filter(view => view.startsWith('BattleFinish') && view !== DOOM_TOWER_FINISH),
+)
 
 /** They can lie over other screens without being in front of them. */
 export function autoBattleSettings({ Views }: SnapshotState): ViewIdentity | null {
@@ -82,16 +97,5 @@ export function placeOf(state: SnapshotState): Place | null {
 
 /** Whether the area of the task has the screen, so that it has to be settled before anything else. */
 export function holdsScreen(action: ActionName, state: SnapshotState): boolean {
-  switch (action) {
-    case 'grim-forest-daily':
-      return grimForestForeground(state) !== null
-    case 'cursed-city-daily':
-      return showsView(state, CURSED_CITY_VIEWS)
-    case 'faction-wars-daily':
-      return showsView(state, FACTION_WARS_VIEWS)
-    case 'dungeon-replay':
-      return showsView(state, DUNGEON_FINISH)
-    default:
-      return false
-  }
+  return places.some(({ isFirst, actions, views }) => isFirst && actions.includes(action) && showsView(state, views))
 }

@@ -68,8 +68,8 @@ test('work that gets on goes on at once', async () => {
 
 test('what was tried in vain gets another try soon after the operator has changed something', async () => {
   play.startAccount()
-  const { cooldowns } = play.routine.memoryOf(ACCOUNT)
-  cooldowns.set('cursed-city-daily:', { at: Date.now(), fruitless: 5, isRefill: false, setting: '' })
+  const vain = { at: Date.now(), fruitless: 5, isRefill: false, setting: '', refusal: null, isUnasked: false }
+  play.routine.parts.memories.of(ACCOUNT).noteTry('cursed-city-daily:', vain)
   await play.look()
   const nextLook = () => Date.parse(play.status().chain.nextScanAt ?? '') - Date.now()
   assert.ok(nextLook() > 250_000)
@@ -77,7 +77,7 @@ test('what was tried in vain gets another try soon after the operator has change
   assert.ok(nextLook() <= 60_000)
 })
 
-test('a refused start is told once, and nothing is sent again and again', async () => {
+test('a refused start is told once, waits for its next try, and says why as long as it does', async () => {
   play.settings.dailyPolicy.save(ACCOUNT, daily)
   play.startAccount()
   const start = play.manager.start.bind(play.manager)
@@ -89,6 +89,9 @@ test('a refused start is told once, and nothing is sent again and again', async 
   const told = play.events().filter(message => message.startsWith('Routine auto-chain did not start tavern-upgrade'))
   assert.equal(told.length, 1)
   assert.deepEqual(actions().slice(0, 2), ['artifact-upgrade', 'market-shards'])
+  const { selection } = play.status()
+  const tavern = [selection, ...(selection?.skipped ?? [])].find(row => row?.action === 'tavern-upgrade')
+  assert.deepEqual([tavern?.state, tavern?.cause], ['refused', 'SOME_REFUSAL: No.'])
 })
 
 test('an unknown dialog is left once; then the account waits', async () => {

@@ -1,7 +1,10 @@
 import type { CursedCityStatus } from '../../shared/cursed-city-status.ts'
+import { resource } from '../../shared/resources.ts'
 import type { CursedCityPolicy } from '../../shared/settings/cursed-city.ts'
+import { resourceAmount } from '../../shared/snapshot/reading.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
 import type { ObservedClient } from '../observation/observation.ts'
+import type { RoutineFacts } from './routine-facts.ts'
 
 /** What the city offers without keys. */
 interface Offer {
@@ -28,6 +31,19 @@ export interface CursedCityQuestion {
   visit: string | null
   policy: CursedCityPolicy
   now: number
+}
+
+/** Without keys only the game itself can tell whether a visit to the city is worth it. Null when nothing is to be asked. */
+export function questionOfCity(
+  client: ObservedClient,
+  facts: Pick<RoutineFacts, 'account' | 'atBastion' | 'policies' | 'runs' | 'now'>,
+): CursedCityQuestion | null {
+  const { account, atBastion, policies, runs, now } = facts
+  const policy = policies.cursedCity
+  const hasKeys = (resourceAmount(account, resource.cursedCityKey) ?? 0) > 0
+  if (!policy?.enabled || !atBastion || hasKeys) return null
+  const visit = runs.client.findLast(run => run.action === 'cursed-city-daily')?.id ?? null
+  return { client, accountId: account.AccountId, visit, policy, now }
 }
 
 const NOTHING: Offer = { quests: false, amius: false }

@@ -14,14 +14,14 @@ const ROUNDS = 500
 
 /** What a look at an account costs, in milliseconds, with every area on and all files asked. */
 export async function bench() {
-  const { routine, settings, identity, snapshot, stop } = openDemoRoutine()
+  const { routine, settings, identity, client, snapshot, stop } = openDemoRoutine()
   const { accountId } = identity
   switchOn(settings, accountId)
   // Files that changed just now are not kept yet.
   await wait(50)
   const look = () => {
     const policies = readRoutinePolicies(settings, accountId)
-    evaluateRoutine(gatherFacts({ routine, identity, snapshot, policies, user: 'start' }))
+    evaluateRoutine(gatherFacts(routine.parts, { client, snapshot, policies, user: 'start' }))
   }
   const evaluation = median(look)
   const status = median(() => routine.status(identity))

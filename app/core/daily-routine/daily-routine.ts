@@ -1,4 +1,3 @@
-import type { AccountIdentity } from '../../shared/observation.ts'
 import type { RoutineStatus } from '../../shared/routine.ts'
 import type { ActionManager, RoutineHooks } from '../actions/actions.ts'
 import { type After, after as realAfter } from '../engine/after.ts'
@@ -7,15 +6,14 @@ import { validateDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import type { SettingsStores } from '../settings/stores.ts'
 import type { ActionSquads } from '../squad-gear/action-squads.ts'
-import { AccountMemory } from './account-memory.ts'
-import { chain } from './auto-chain.ts'
+import { AccountMemories } from './account-memory.ts'
+import { type ChainParts, chain } from './auto-chain.ts'
 import { CursedCityChecks, type ReadCursedCityStatus } from './cursed-city-checks.ts'
-import { startRoutine } from './explicit-start.ts'
-import { pauseControl, pauseRoutine, releasePause, resumeRoutine } from './pause-and-resume.ts'
+import { type StartParts, startRoutine } from './explicit-start.ts'
+import { Pauses } from './pauses.ts'
 import { routineRequests } from './requests.ts'
-import type { GateFacts } from './routine-gates.ts'
 import { readRoutinePolicies } from './routine-policies.ts'
-import { mirrorStatus } from './status-mirror.ts'
+import { mirrorStatus, type StatusParts } from './status-mirror.ts'
 
 export interface DailyRoutineOptions {
   demo: boolean
@@ -40,99 +38,59 @@ export function openDailyRoutine(options: DailyRoutineOptions) {
   return { coordinator, requests: routineRequests(coordinator), stop: () => coordinator.resetSession(null) }
 }
 
-/** Plays every started account, one task after the other, and remembers what it needs for that. */
+/** Plays every started account, one task after the other. What it does stands in its parts. */
 export class DailyRoutineCoordinator implements RoutineHooks {
-  readonly options: DailyRoutineOptions
-  readonly now: () => number
-  /** Accounts that were resumed since the core started; no stop ends that. */
-  readonly resumed = new Set<number>()
-  readonly cursedCity: CursedCityChecks
-  readonly #after: After
-  readonly #memories = new Map<number, AccountMemory>()
+  readonly parts: ChainParts & StartParts & StatusParts
 
   constructor(options: DailyRoutineOptions) {
-    this.options = options
-    this.now = options.now ?? Date.now
-    this.#after = options.after ?? realAfter
-    this.cursedCity = new CursedCityChecks(options.readCursedCityStatus, this.now)
+    const { now = Date.now, after = realAfter, readCursedCityStatus } = options
+    const memories = new AccountMemories({ now, after, look: accountId => this.chain(accountId) })
+    const common = { ...options, now, memories }
+    const cursedCity = new CursedCityChecks(readCursedCityStatus, now)
+    this.parts = { ...common, cursedCity, pauses: new Pauses(common) }
   }
 
   /** What the routine would do now, and what keeps it from that. Only a malformed request is refused. */
   status(request: unknown): RoutineStatus {
-    return mirrorStatus(this, validateDailyPolicyRequest(request))
+    return mirrorStatus(this.parts, validateDailyPolicyRequest(request))
   }
 
   start(request: unknown): RoutineStatus {
-    startRoutine(this, request)
+    startRoutine(this.parts, request)
     return this.status(request)
   }
 
   pause(request: unknown, preset?: unknown): RoutineStatus {
-    pauseRoutine(this, request, preset)
+    this.parts.pauses.pause(request, preset)
     return this.status(request)
   }
 
   resume(request: unknown): RoutineStatus {
-    resumeRoutine(this, request)
+    this.parts.pauses.resume(request)
     return this.status(request)
   }
 
   /** The account may have work. */
   chain(accountId: number): void {
-    chain(this, accountId)
+    chain(this.parts, accountId)
   }
 
   /** The operator has changed something for the account. */
   wake(accountId: number): void {
-    this.memoryOf(accountId).forgetFailures()
+    this.parts.memories.of(accountId).forgetFailures()
     this.chain(accountId)
   }
 
   /** Takes a new read of a client. */
   observeClient(client: ObservedClient): void {
-    releasePause(this, client)
+    this.parts.pauses.observeClient(client)
   }
 
   liveArenaSettings(accountId: number): PolicyRead {
-    return readRoutinePolicies(this.options.settings, accountId).liveArena
+    return readRoutinePolicies(this.parts.settings, accountId).liveArena
   }
 
   resetSession(accountId: number | null): void {
-    const accounts = accountId === null ? [...this.#memories.keys()] : [accountId]
-    for (const id of accounts) {
-      this.cancelRescan(id)
-      this.#memories.delete(id)
-    }
-  }
-
-  memoryOf(accountId: number): AccountMemory {
-    const memory = this.#memories.get(accountId) ?? new AccountMemory()
-    this.#memories.set(accountId, memory)
-    return memory
-  }
-
-  armRescan(accountId: number, delay: number): void {
-    this.cancelRescan(accountId)
-    const cancel = this.#after(delay, () => this.chain(accountId))
-    this.memoryOf(accountId).rescan = { at: this.now() + delay, cancel }
-  }
-
-  cancelRescan(accountId: number): void {
-    const memory = this.memoryOf(accountId)
-    memory.rescan?.cancel()
-    memory.rescan = null
-  }
-
-  gateFacts(identity: AccountIdentity): GateFacts {
-    const { actions, demo } = this.options
-    const { pid, sessionId, accountId } = identity
-    return {
-      accountId,
-      demo,
-      isRunning: actions.accounts.running,
-      isStarted: actions.accounts.isEnabled(accountId, pid, sessionId),
-      isResumed: this.resumed.has(accountId),
-      control: pauseControl(this, identity),
-    }
+    this.parts.memories.forget(accountId)
   }
 }

@@ -1,10 +1,13 @@
 import assert from 'node:assert/strict'
+import { globSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { test } from 'node:test'
 import type { RunStatus } from '../../shared/action-runs.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
+import type { ObservedClient } from '../observation/observation.ts'
 import { view } from '../observation/snapshot-rules/cases.ts'
 import { testRun } from '../runs/test-runs.ts'
-import { type DialogRecord, decideDialog } from './dialog-recovery.ts'
+import { type DialogRecord, decideDialog, unknownDialogs } from './dialog-recovery.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
 const NEWS = 'NewFeatureDialogContext'
@@ -42,3 +45,14 @@ const cases: [what: string, decision: ReturnType<typeof decide>, tryAt: number |
 
 for (const [what, { tryAt }, expected] of cases)
   test(`an unknown dialog that ${what}`, () => assert.equal(tryAt, expected))
+
+test('a screen that the routine names anywhere is no unknown dialog', () => {
+  const folder = import.meta.dirname
+  const files = globSync('**/*.ts', { cwd: folder }).filter(file => !/\.test\.ts$/.test(file))
+  const code = files.map(file => readFileSync(join(folder, file), 'utf8')).join()
+  const named = [...new Set(Array.from(code.matchAll(/'(\w+Context)'/g), ([, name]) => name as string))]
+  assert.ok(named.length > 20)
+  const { snapshot } = factsOf({ sample: { Views: [...named, NEWS].map(name => view(name)) } })
+  const client = { pid: 104, phase: 'attached', sessionId: 'session', result: { ok: true, snapshot } } as ObservedClient
+  assert.deepEqual(unknownDialogs(client, NOON), [NEWS])
+})

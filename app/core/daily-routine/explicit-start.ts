@@ -3,42 +3,51 @@ import type { RoutineSelection } from '../../shared/routine.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { authorizeDailyPolicyRequest, validateDailyPolicyRequest } from '../observation/identity-gate.ts'
-import type { ObservedClient } from '../observation/observation.ts'
-import type { DailyRoutineCoordinator } from './daily-routine.ts'
+import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { unknownDialogs } from './dialog-recovery.ts'
-import { gatherFacts } from './gather-facts.ts'
+import { type FactParts, gatherFacts } from './gather-facts.ts'
 import { evaluateRoutine } from './objective-selection.ts'
-import { accountStopped, botStopped, demoMode, isNothingOn, neverResumed, nothingOn } from './routine-gates.ts'
+import {
+  accountStopped,
+  botStopped,
+  demoMode,
+  type GateParts,
+  gateFacts,
+  isNothingOn,
+  neverResumed,
+  nothingOn,
+} from './routine-gates.ts'
 import { type PolicyFailures, type RoutinePolicies, readRoutinePolicies } from './routine-policies.ts'
-import { dispatchTask } from './task-dispatch.ts'
+import { type DispatchParts, dispatchTask } from './task-dispatch.ts'
+
+export interface StartParts extends GateParts, FactParts, DispatchParts {
+  store: ObservationStore
+}
 
 /** Starts the account's next task, or queues that while the account is busy. Throws why it can't be started. */
-export function startRoutine(routine: DailyRoutineCoordinator, request: unknown): void {
+export function startRoutine(parts: StartParts, request: unknown): void {
   const identity = validateDailyPolicyRequest(request)
-  const { client, snapshot } = admit(routine, identity)
+  const { client, snapshot } = admit(parts, identity)
   const { accountId } = identity
-  const { settings, actions } = routine.options
+  const { settings, actions } = parts
   const policies = readRoutinePolicies(settings, accountId)
   if (isNothingOn(policies)) throw new Error(brokenArea(policies) ?? nothingOn(accountId))
-  if (isTaken(routine, identity, client)) {
+  if (isTaken(parts, identity, client)) {
     actions.queue.enqueue({ ...identity, kind: 'routine', label: 'Run configured task' })
     return
   }
-  const facts = gatherFacts({ routine, identity, snapshot, policies, user: 'start' })
+  const facts = gatherFacts(parts, { client, snapshot, policies, user: 'start' })
   const { selection } = evaluateRoutine(facts)
-  if (selection.state === 'ready') dispatchTask(routine.options, identity, selection, facts)
+  if (selection.state === 'ready') dispatchTask(parts, identity, selection, facts)
   else refuseUnlessDone(selection, policies)
 }
 
-function admit(
-  routine: DailyRoutineCoordinator,
-  identity: AccountIdentity,
-): { client: ObservedClient; snapshot: SnapshotEnvelope } {
-  const { actions, store } = routine.options
+function admit(parts: StartParts, identity: AccountIdentity): { client: ObservedClient; snapshot: SnapshotEnvelope } {
+  const { actions, store, now } = parts
   const { accountId } = identity
-  const facts = routine.gateFacts(identity)
+  const facts = gateFacts(parts, identity)
   refuseFor(demoMode(facts), botStopped(facts))
-  authorizeDailyPolicyRequest(identity, { clients: store.clients, now: routine.now() })
+  authorizeDailyPolicyRequest(identity, { clients: store.clients, now: now() })
   const client = store.clients.get(identity.pid) as ObservedClient
   const snapshot = okSnapshot(client.result) as SnapshotEnvelope
   const { mode, since } = facts.control
@@ -49,7 +58,7 @@ function admit(
       `DAILY_ROUTINE_PAUSED: account ${accountId} is paused (since ${since}); resume it before starting the routine.`,
     neverResumed(facts),
   )
-  const dialogs = unknownDialogs(client, routine.now())
+  const dialogs = unknownDialogs(client, now())
   if (dialogs.length > 0)
     throw new Error(
       `DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG: account ${accountId} has an unknown visible dialog (${dialogs.join(', ')}); observation and reconciliation continue and no action is dispatched.`,
@@ -75,9 +84,7 @@ function brokenArea({ failures }: RoutinePolicies): string | null {
 }
 
 /** Whether the account has other work first, which may begin with the question. */
-function isTaken({ options }: DailyRoutineCoordinator, identity: AccountIdentity, client: ObservedClient): boolean {
-  const { actions } = options
-  const { pid, accountId } = identity
+function isTaken({ actions }: StartParts, { pid, accountId }: AccountIdentity, client: ObservedClient): boolean {
   if (actions.journal.runningRuns(pid, accountId).length > 0 || actions.reads.pending(client, accountId)) return true
   return actions.pickups.collect(accountId, pid)
 }

@@ -1,5 +1,4 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import type { ActionName } from '../../shared/actions.ts'
 import {
   ACTIVE_BATTLE_VIEWS,
   POPUP_CLEANUP_OVERLAYS,
@@ -8,25 +7,15 @@ import {
   RECOVERY_RESULTS,
 } from '../../shared/navigation-views.ts'
 import type { RoutineSelection } from '../../shared/routine.ts'
-import { activeScreens, activeViews, showsView } from '../../shared/snapshot/reading.ts'
-import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { activeScreens } from '../../shared/snapshot/reading.ts'
 import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
-import { GRIM_FOREST_OWNED_VIEWS, grimForestForeground } from '../runs/grim-forest-work.ts'
 import { withheldByHold } from '../runs/operation-hold-scope.ts'
-import { DOOM_TOWER_FINISH } from './area-screens.ts'
-import { isCapturedAfter } from './grim-forest-steps.ts'
+import { AREA_RESULTS, DOOM_TOWER_FINISH } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { activityWait, readyTask, refused } from './routine-tasks.ts'
+import { retryWait } from './task-waits.ts'
 
 const CLASSIC_ARENA_FINISH = 'BattleFinishArenaDialogContext'
-
-/** Results that the task of their own area settles. */
-const AREA_RESULTS: ReadonlySet<string> = new Set([
-  'BattleFinishFoggyForestDialogContext',
-  'BattleFinishCursedCityDialogContext',
-  'BattleFinishDungeonDialogContext',
-  'BattleFinishFractionWarsDialogContext',
-])
 
 /** Bosses that only the operator fights. */
 const weeklyClanBosses = [
@@ -68,11 +57,12 @@ export function routineNavigationSelection(facts: RoutineFacts): RoutineSelectio
 
 /** The way back to the Bastion, or a wait for the next try. */
 export function returnToBastion(
-  { isDeferred }: RoutineFacts,
+  facts: RoutineFacts,
   { cause, waiting }: { cause: string; waiting: string },
 ): RoutineSelection {
   const task = readyTask('return-bastion', { cause })
-  return isDeferred(task) ? activityWait(refused(waiting)) : { ...task, skipped: [] }
+  const wait = retryWait(task, facts, waiting)
+  return wait ? activityWait(refused(wait)) : { ...task, skipped: [] }
 }
 
 /** The result screen of some battles keeps parts of the battle behind it for a while. */
@@ -102,9 +92,9 @@ function leaveTowerResult(facts: RoutineFacts): RoutineSelection {
     : activityWait(refused(waiting))
 }
 
-function towerReconciliation({ holdKeys, isDeferred }: RoutineFacts): RoutineSelection | null {
+function towerReconciliation(facts: RoutineFacts): RoutineSelection | null {
   const task = readyTask('doom-tower-reconcile', { cause: 'reconcile the Doom Tower boss from the current game state' })
-  return withheldByHold(task, holdKeys) || isDeferred(task) ? null : { ...task, skipped: [] }
+  return withheldByHold(task, facts.holdKeys) || retryWait(task, facts) ? null : { ...task, skipped: [] }
 }
 
 const towerDoubts = ['DOOM_TOWER_BOSS_UNKNOWN:', 'DOOM_TOWER_ACK_UNKNOWN:', 'DOOM_TOWER_SPEND_UNKNOWN:']
@@ -118,42 +108,4 @@ function hasUnknownTowerResult(runs: readonly ActionRun[]): boolean {
 
 function lastTowerRun(runs: readonly ActionRun[]): ActionRun | undefined {
   return runs.findLast(({ action }) => action === 'doom-tower-progression' || action === 'doom-tower-reconcile')
-}
-
-const QUESTS = 'QuestsDialogContext'
-export const QUESTS_DIALOG: ReadonlySet<string> = new Set([QUESTS])
-
-/** What an action prints when it could not start because the quests were open. */
-export const QUESTS_NAVIGATION_REFUSALS: Partial<Record<ActionName, string>> = {
-  'classic-arena-farm': `CLASSIC_ARENA_UNSUBMITTED: Foreground context ${QUESTS} is active; reward navigation is deferred`,
-  'tag-arena-farm': `TAG_ARENA_UNSUBMITTED: Foreground context ${QUESTS} is active; reward navigation is deferred`,
-  'demon-lord-daily': `Demon Lord list navigation waits while ${QUESTS} is visible`,
-}
-
-/**
- * After an action that was refused because of the screen: "waiting" until a later sample shows another one, then
- * "ready" at once. Null for whatever else happened.
- */
-export function foregroundNavigationRetry(
-  action: ActionName,
-  snapshot: SnapshotEnvelope,
-  runs: readonly ActionRun[],
-): 'waiting' | 'ready' | null {
-  const refusal = QUESTS_NAVIGATION_REFUSALS[action]
-  const last = runs.findLast(run => run.action === action)
-  if (!refusal || last?.status !== 'not-executed') return null
-  const { state } = snapshot
-  const metQuests = last.output.includes(refusal)
-  if (!metQuests && !(action === 'demon-lord-daily' && metBattle(last))) return null
-  if (!isCapturedAfter(snapshot, last) || !activeViews(state)?.length) return 'waiting'
-  const isCovered = metQuests
-    ? showsView(state, QUESTS_DIALOG)
-    : grimForestForeground(state) !== null || showsView(state, ACTIVE_BATTLE_VIEWS)
-  return isCovered ? 'waiting' : 'ready'
-}
-
-function metBattle({ outcome }: ActionRun): boolean {
-  if (!outcome || !('error' in outcome) || outcome.error.code !== 'DEMON_LORD_UNAVAILABLE') return false
-  const [, view = ''] = /^Demon Lord list navigation waits while (\S+) is visible$/.exec(outcome.error.message) ?? []
-  return ACTIVE_BATTLE_VIEWS.has(view) || GRIM_FOREST_OWNED_VIEWS.includes(view)
 }

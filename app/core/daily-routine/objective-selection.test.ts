@@ -1,15 +1,26 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
+import { OPERATION_ACTIONS } from '../../shared/actions.ts'
+import { quest } from '../../shared/quests/test-quests.ts'
+import { resource } from '../../shared/resources.ts'
+import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
+import { cursedCityDefaults } from '../../shared/settings/cursed-city.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
+import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
 import { dungeonReplayDefaults } from '../../shared/settings/dungeon-replay.ts'
+import { grimForestDefaults } from '../../shared/settings/grim-forest.ts'
+import type { IronTwinsPolicy } from '../../shared/settings/iron-twins.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import type { QuestRow } from '../../shared/snapshot/quests.ts'
 import { HOUR_MS, MINUTE_MS, stamp } from '../../shared/time.ts'
 import { type Changes, view } from '../observation/snapshot-rules/cases.ts'
+import { operationReservation } from '../runs/operation-baselines.ts'
 import { testRun } from '../runs/test-runs.ts'
 import { evaluateRoutine } from './objective-selection.ts'
-import { type RoutineRow, refusedTask } from './routine-tasks.ts'
+import type { RoutinePolicies } from './routine-policies.ts'
+import { type RoutineRow, refusedTask, withDispatchTarget } from './routine-tasks.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
 type Told = NonNullable<Parameters<typeof factsOf>[0]>
@@ -73,7 +84,7 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
     {
       sample: screens('BattleFinishDoomTowerDialogContext'),
       runs: ranBefore({ action: 'doom-tower-reconcile', status: 'not-executed' }),
-      isDeferred: row => row.action === 'doom-tower-reconcile',
+      tried: ['doom-tower-reconcile'],
     },
     'return-bastion',
     'ready',
@@ -91,10 +102,20 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
   ],
   [
     'a lobby that the next task has to leave',
-    { sample: { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } } },
+    {
+      sample: { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } },
+      memory: { screenSince: NOON - 5000 },
+    },
     'return-bastion',
     'ready',
     'leave the Live Arena lobby for the next activity',
+  ],
+  [
+    'the shop, in which rewards were collected',
+    { sample: screens('ShopAggregatorDialogContext') },
+    'return-bastion',
+    'ready',
+    'leave the shop for the next activity',
   ],
   [
     'a lobby that could not be read',
@@ -149,7 +170,7 @@ test('an arena waits for a battle of the Grim Forest, unless the client is long 
 
 test('a reward of the Grim Forest over the Bastion is left to its area, but not for long', () => {
   const reward = screens('VillageContext', 'VillageHUDContext', 'CuriosCongratulationsOverlayContext')
-  const selectAfter = (seconds: number) => select({ sample: reward, screenSince: NOON - seconds * 1000 })
+  const selectAfter = (seconds: number) => select({ sample: reward, memory: { screenSince: NOON - seconds * 1000 } })
   assert.equal(selectAfter(30).cause, 'the Grim Forest reward is blocking Bastion and Grim Forest is disabled')
   assert.equal(selectAfter(60).action, 'return-bastion')
 })
@@ -157,14 +178,33 @@ test('a reward of the Grim Forest over the Bastion is left to its area, but not 
 test('a chest that nobody closes does not keep the client in the Live Arena', () => {
   const chest = screens('LiveArenaDialogContext', 'GachaChestOverlayContext')
   const sample = { ...chest, 'Arena.LiveLobby': { MatchmakingInProgress: false } }
-  const selectAfter = (seconds: number) => select({ sample, screenSince: NOON - seconds * 1000 })
+  const selectAfter = (seconds: number) => select({ sample, memory: { screenSince: NOON - seconds * 1000 } })
   assert.equal(selectAfter(30).cause, 'waiting for the Live Arena reward chest overlay to close')
   assert.equal(selectAfter(60).action, 'return-bastion')
 })
 
+test('after a step in the lobby the game gets time to show what came of it', () => {
+  const lobby = { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } }
+  const selectAfter = (seconds: number, ironTwins: IronTwinsPolicy | null) =>
+    select({
+      sample: lobby,
+      policies: { liveArena, ironTwins },
+      liveArena: closed,
+      memory: { screenSince: NOON - HOUR_MS },
+      runs: ranBefore({ action: 'live-arena-match', finishedAt: stamp(NOON - seconds * 1000) }),
+    })
+  assert.equal(selectAfter(4, ironTwins).cause, 'waiting to leave the Live Arena lobby')
+  assert.equal(selectAfter(5, ironTwins).action, 'return-bastion')
+  assert.equal(selectAfter(59, null).action, 'live-arena-match')
+  assert.equal(selectAfter(60, null).action, 'return-bastion')
+  // It has ended before the clock was set back.
+  assert.equal(selectAfter(-3600, null).action, 'return-bastion')
+})
+
 test('a lobby or settings that stay as they are do not keep the client for ever', () => {
   const settings = { Views: [view('VillageContext'), view('AutoBattleSettingsOverlayContext', 2)] }
-  const selectAfter = (sample: Changes, minutes: number) => select({ sample, screenSince: NOON - minutes * MINUTE_MS })
+  const selectAfter = (sample: Changes, minutes: number) =>
+    select({ sample, memory: { screenSince: NOON - minutes * MINUTE_MS } })
   const unread = screens('LiveArenaDialogContext')
   assert.equal(selectAfter(settings, 0.5).cause, 'waiting for the Auto Battles settings to close')
   assert.equal(selectAfter(settings, 1).action, 'return-bastion')
@@ -180,7 +220,7 @@ test('settings that cover the Bastion are closed once the battles of the game ar
         'Account.DoomTower.Background': { StateId, RunId: '1', Collectable: StateId === 2 },
       },
       background: { mode: 'account', action: 'campaign-daily', runId: '1' },
-      screenSince: NOON - HOUR_MS,
+      memory: { screenSince: NOON - HOUR_MS },
     })
   assert.equal(selectWhile(1).cause, 'waiting for the Auto Battles settings to close')
   assert.equal(selectWhile(2).action, 'return-bastion')
@@ -201,26 +241,87 @@ test('the Run order ranks; what was passed over is told', () => {
   )
 })
 
+test('what was begun on a screen goes on before the Run order; of two such areas always the same one', () => {
+  const policies = {
+    cursedCity: { ...cursedCityDefaults, enabled: true },
+    dungeons: { ...dungeonReplayDefaults, enabled: true },
+  }
+  const result = 'BattleFinishDungeonDialogContext'
+  assert.equal(select({ sample: screens(result), policies }).action, 'dungeon-replay')
+  assert.equal(select({ sample: screens(result, 'CursedCityMapContext'), policies }).action, 'cursed-city-daily')
+})
+
 test('an account does not stay where nothing is to be done', () => {
   const off = { ironTwins: null }
   const lobby = { ...screens('LiveArenaDialogContext'), 'Arena.LiveLobby': { MatchmakingInProgress: false } }
-  const told = { sample: lobby, liveArena: closed, policies: { ...off, liveArena }, screenSince: NOON - 10_000 }
+  const told = {
+    sample: lobby,
+    liveArena: closed,
+    policies: { ...off, liveArena },
+    memory: { screenSince: NOON - 10_000 },
+  }
   assert.equal(select(told).action, 'live-arena-match')
   // Rewards are collected in the Bastion.
-  assert.equal(select({ ...told, screenSince: NOON - MINUTE_MS }).action, 'return-bastion')
+  assert.equal(select({ ...told, memory: { screenSince: NOON - MINUTE_MS } }).action, 'return-bastion')
   // And so is whatever is ready only there, but for what would lead back here.
   assert.equal(select({ ...told, previewLiveArena: () => open }).action, 'live-arena-match')
   const stages = [{ regionId: 206, difficultyId: 9 as const, stageNumber: 1 }]
   const dungeons = { ...dungeonReplayDefaults, enabled: true, stages }
   const { cause } = select({ ...told, policies: { ...told.policies, dungeons } })
   assert.equal(cause, 'leave the Live Arena lobby for the next activity')
-  const waits = select({ ...told, screenSince: 0, isDeferred: row => row.action === 'return-bastion' })
+  const waits = select({ ...told, memory: { screenSince: 0 }, tried: ['return-bastion'] })
   assert.equal(waits.action, 'live-arena-match')
   for (const [screen, place] of [
     ['CursedCityMapContext', 'the Cursed City'],
     ['HeroesSelectionHydraDialogContext', 'the clan boss'],
   ] as const) {
-    const { cause } = select({ sample: screens(screen), policies: off, screenSince: 0 })
+    const { cause } = select({ sample: screens(screen), policies: off, memory: { screenSince: 0 } })
     assert.equal(cause, `leave ${place} for the next activity`)
   }
 })
+
+/** Every area whose work is written down before it is started. */
+const everything: Partial<RoutinePolicies> = {
+  daily: { ...dailyPolicyDefaults, dailyQuestsEnabled: true, arenaFarmingEnabled: true },
+  classicArena: classicArenaDefaults,
+  tagArena: { ...tagArenaDefaults, enabled: true },
+  runOrder: { ...factsOf().policies.runOrder, enabled: { 'Demon Lord': true } },
+  doomTower: { ...doomTowerDefaults, progressionEnabled: true },
+  grimForest: { ...grimForestDefaults, enabled: true },
+  ironTwins,
+}
+/** Work that needs neither keys nor energy. */
+const forestReward = quest(1, [], { QuestId: 9, CategoryId: 27, StateId: 30 })
+const silverKeys = { ResourceTypeId: resource.doomTowerSilverKey, Name: null, Amount: 5 }
+const roomDay = quest(2, [], { QuestId: 8, TimeDeadlineUtc: '2026-11-14T00:00:00Z', PrizeResources: [silverKeys] })
+const only = (one: QuestRow) => ({ Quests: { TotalCount: 1, Quests: [one] } })
+
+const unread: [what: string, told: Told][] = [
+  ['nothing', {}],
+  ['the Classic Arena tokens', { sample: { 'Account.ClassicTokens': null } }],
+  ['the Tag Team Arena tokens', { sample: { 'Account.TagTokens': null } }],
+  [
+    'the rotation of the Doom Tower',
+    {
+      sample: {
+        'Account.DoomTower.StaticRotationId': null,
+        'Account.DoomTower.Difficulties.1.Rooms.0.Completed': false,
+        ...only(roomDay),
+      },
+    },
+  ],
+  ['the energy of the Grim Forest', { balances: { [resource.distortedEnergy]: null }, sample: only(forestReward) }],
+  ...Object.values(resource).map((type): [string, Told] => [`resource ${type}`, { balances: { [type]: null } }]),
+]
+
+for (const [what, told] of unread)
+  test(`with ${what} unread, every task that is offered can be started`, () => {
+    const facts = factsOf({ ...told, policies: everything })
+    const { rows } = evaluateRoutine(facts)
+    const offered = rows.filter(({ state, action }) => state === 'ready' && OPERATION_ACTIONS.has(action))
+    assert.ok(offered.length > 0)
+    for (const row of offered) {
+      const request = withDispatchTarget({ pid: 104, sessionId: 's', accountId: 10_400, action: row.action }, row)
+      assert.doesNotThrow(() => operationReservation({ request, snapshot: facts.snapshot, now: NOON, botSession: 'b' }))
+    }
+  })

@@ -1,8 +1,16 @@
 import type { PlainHandlers } from '../../shared/requests.ts'
-import type { DailyRoutineCoordinator } from './daily-routine.ts'
+import type { RoutineStatus } from '../../shared/routine.ts'
 
-/** The window's requests about the routine of one account. Each answers with how it stands then. */
-export function routineRequests(routine: DailyRoutineCoordinator) {
+/** What the window can ask of the routine of one account. */
+interface RoutineService {
+  status(request: unknown): RoutineStatus
+  start(request: unknown): RoutineStatus
+  pause(request: unknown, preset?: unknown): RoutineStatus
+  resume(request: unknown): RoutineStatus
+}
+
+/** Each answers with how the account stands then. */
+export function routineRequests(routine: RoutineService) {
   return {
     getDailyRoutine: identity => routine.status(identity),
     startDailyRoutine: identity => routine.start(identity),

@@ -29,12 +29,38 @@ export interface RoutineFacts extends AccountSample {
   liveArena: RoutineRow | null
   /** The same for another sample of the account; nothing is remembered of it. */
   previewLiveArena(snapshot: SnapshotEnvelope): RoutineRow | null
-  /** Since when the client shows the same screens. */
-  screenSince: number
-  /** Whether the task has to wait for its next try. */
-  isDeferred(row: RoutineRow): boolean
+  memory: LookMemory
+  /** The operator asks for the next task: no earlier try keeps it back. */
+  isByHand: boolean
   /** Why the task can't have its team and gear. */
   squadGearBlock(row: RoutineRow): string | null
+}
+
+/** What earlier looks at the account have left. */
+export interface LookMemory {
+  /** The last try of each task, by its key. */
+  tries: ReadonlyMap<string, TaskTry>
+  /** Since when the client shows the same place. */
+  screenSince: number
+  /** When the account was last seen in the lobby of the Live Arena. */
+  inLobbyAt: number
+  /** Since when the battle is known that the game fights by itself now. */
+  battleSince: number
+}
+
+/** A task was started, or was to be. */
+export interface TaskTry {
+  at: number
+  /** How many tries before this one changed nothing, in a row. */
+  fruitless: number
+  /** It looked for refills. */
+  isRefill: boolean
+  /** The day and the settings then. */
+  setting: string
+  /** Why the start was refused; null when it was not. */
+  refusal: string | null
+  /** The run ended before the game was asked for anything. */
+  isUnasked: boolean
 }
 
 /** One sample, as every area reads it. */

@@ -1,8 +1,17 @@
+import type { AccountIdentity } from '../../shared/observation.ts'
 import type { PauseControl } from '../../shared/routine.ts'
+import type { ActionManager } from '../actions/actions.ts'
+import type { Pauses } from './pauses.ts'
 import { areaSwitches, type RoutinePolicies } from './routine-policies.ts'
 
+export interface GateParts {
+  demo: boolean
+  actions: ActionManager
+  pauses: Pauses
+}
+
 /** What must be true of an account before its routine may start anything. */
-export interface GateFacts {
+interface GateFacts {
   accountId: number
   demo: boolean
   /** Some account is started. */
@@ -12,6 +21,18 @@ export interface GateFacts {
   /** It was resumed since the application started. */
   isResumed: boolean
   control: PauseControl
+}
+
+export function gateFacts({ demo, actions, pauses }: GateParts, identity: AccountIdentity): GateFacts {
+  const { pid, sessionId, accountId } = identity
+  return {
+    accountId,
+    demo,
+    isRunning: actions.accounts.running,
+    isStarted: actions.accounts.isEnabled(accountId, pid, sessionId),
+    isResumed: pauses.isResumed(accountId),
+    control: pauses.control(identity),
+  }
 }
 
 /** False where nothing is in the way. */

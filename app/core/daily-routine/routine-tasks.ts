@@ -1,6 +1,6 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
 import { type ActionName, BACKGROUND_COMPATIBLE_ACTIONS } from '../../shared/actions.ts'
-import type { RoutineSelection, RoutineTaskRow } from '../../shared/routine.ts'
+import type { RoutineSelection, RoutineTaskRow, RowMarks } from '../../shared/routine.ts'
 
 /** What the routine makes of one task; the selection picks among these. */
 export interface RoutineRow extends Omit<RoutineSelection, 'skipped'> {
@@ -17,8 +17,8 @@ export function readyTask(action: ActionName, particulars: Particulars): Routine
 }
 
 /** The task can't be worked now, for a reason that the operator reads. */
-export function refusedTask(action: ActionName, cause: string): RoutineRow {
-  return { action, state: 'refused', cause }
+export function refusedTask(action: ActionName, cause: string, marks: RowMarks = {}): RoutineRow {
+  return { action, state: 'refused', cause, ...marks }
 }
 
 /** There is nothing left to do. */
@@ -37,8 +37,8 @@ export function activityWait<Row extends RoutineTaskRow>(row: Row): Row {
 }
 
 /** A task that would be ready, but has to wait. */
-export function withheld(row: RoutineRow, cause: string): RoutineRow {
-  return { ...row, state: 'refused', cause }
+export function withheld(row: RoutineRow, cause: string, marks: RowMarks = {}): RoutineRow {
+  return { ...row, state: 'refused', cause, ...marks }
 }
 
 /** Whether the task can be worked while the game fights other battles by itself. */
@@ -51,14 +51,17 @@ export function refused(cause: string): RoutineSelection {
   return { ...refusedTask('tavern-upgrade', cause), skipped: [] }
 }
 
+const rowMarks = Object.keys({
+  waitingForResources: true,
+  waitingForActivity: true,
+} satisfies Record<keyof RowMarks, true>) as (keyof RowMarks)[]
+
+/** Only what the operator reads of them. */
 export function skippedTasks(rows: readonly RoutineRow[]): RoutineTaskRow[] {
-  return rows.map(({ action, state, cause, waitingForResources, waitingForActivity }) => ({
-    action,
-    state,
-    cause,
-    ...(waitingForResources && { waitingForResources }),
-    ...(waitingForActivity && { waitingForActivity }),
-  }))
+  return rows.map(row => {
+    const marks = rowMarks.filter(mark => row[mark]).map(mark => [mark, true])
+    return { action: row.action, state: row.state, cause: row.cause, ...Object.fromEntries(marks) }
+  })
 }
 
 /** The request, aimed at what the row has proven. A Market purchase takes what the stock offers, whatever the quest. */

@@ -2,15 +2,20 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import type { AccountIdentity } from '../../shared/observation.ts'
 import type { RoutineSelection } from '../../shared/routine.ts'
 import { projectPolicy } from '../../shared/settings/tag-arena.ts'
-import type { DailyRoutineOptions } from './daily-routine.ts'
+import type { ActionManager } from '../actions/actions.ts'
+import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import { withDispatchTarget } from './routine-tasks.ts'
 
-type Services = Pick<DailyRoutineOptions, 'actions' | 'liveArena'>
+export interface DispatchParts {
+  actions: ActionManager
+  /** Null in demo mode. */
+  liveArena: LiveArenaRuntime | null
+}
 
 /** Starts what was selected; throws when it is refused. */
 export function dispatchTask(
-  services: Services,
+  parts: DispatchParts,
   identity: AccountIdentity,
   task: RoutineSelection,
   facts: RoutineFacts,
@@ -18,17 +23,17 @@ export function dispatchTask(
   const { action } = task
   const { classicArena, tagArena } = facts.policies
   const request = { ...identity, action }
-  if (action === 'live-arena-match') return dispatchLiveArena(services, identity, task, facts)
+  if (action === 'live-arena-match') return dispatchLiveArena(parts, identity, task, facts)
   if (action === 'classic-arena-farm' && classicArena)
-    return services.actions.start(withDispatchTarget({ ...request, arenaPolicy: classicArena }, task))
+    return parts.actions.start(withDispatchTarget({ ...request, arenaPolicy: classicArena }, task))
   if (action === 'tag-arena-farm' && tagArena)
-    return services.actions.start(withDispatchTarget({ ...request, tagArenaPolicy: projectPolicy(tagArena) }, task))
-  return services.actions.start(withDispatchTarget(request, task))
+    return parts.actions.start(withDispatchTarget({ ...request, tagArenaPolicy: projectPolicy(tagArena) }, task))
+  return parts.actions.start(withDispatchTarget(request, task))
 }
 
 /** The step is chosen once more, and reserved in the books of the match before the game hears of it. */
 function dispatchLiveArena(
-  { actions, liveArena }: Services,
+  { actions, liveArena }: DispatchParts,
   identity: AccountIdentity,
   task: RoutineSelection,
   { snapshot, policies, runs, now }: RoutineFacts,

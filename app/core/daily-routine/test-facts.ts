@@ -1,3 +1,4 @@
+import type { ActionName } from '../../shared/actions.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { demonLordDefaults } from '../../shared/settings/demon-lord.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
@@ -5,8 +6,11 @@ import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/sn
 import { demoSnapshot } from '../observation/demo-fixtures.ts'
 import { type Changes, changed, view } from '../observation/snapshot-rules/cases.ts'
 import { DEFAULT_RUN_ORDER } from '../settings/run-order-store.ts'
-import { type RoutineFacts, readSample } from './routine-facts.ts'
+import { type LookMemory, type RoutineFacts, readSample, type TaskTry } from './routine-facts.ts'
 import type { RoutinePolicies } from './routine-policies.ts'
+import { readyTask } from './routine-tasks.ts'
+import { taskKey } from './task-key.ts'
+import { newTry } from './task-tries.ts'
 
 export const NOON = Date.parse('2026-11-13T12:00:00Z')
 
@@ -30,8 +34,11 @@ const policies: RoutinePolicies = {
   failures: {},
 }
 
-interface Told extends Partial<Omit<RoutineFacts, 'policies'>> {
+interface Told extends Partial<Omit<RoutineFacts, 'policies' | 'memory'>> {
   policies?: Partial<RoutinePolicies>
+  memory?: Partial<LookMemory>
+  /** Tasks that were tried a moment ago. */
+  tried?: ActionName[]
   /** What the sample shows differently; the names of `changed`. */
   sample?: Changes
   /** Amounts by the type of the resource; null was not read. Others stay as they are. */
@@ -39,7 +46,8 @@ interface Told extends Partial<Omit<RoutineFacts, 'policies'>> {
 }
 
 /** Ember stands in the Bastion at noon, and nothing is known but what is told. */
-export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ...told }: Told = {}): RoutineFacts {
+export function factsOf(told: Told = {}): RoutineFacts {
+  const { sample, balances = {}, policies: saved, now = NOON, memory, tried = [], ...others } = told
   const base = demoSnapshot(104, 0, now).snapshot
   const shown = { Views: [view('VillageContext'), view('VillageHUDContext')], ViewsError: null, ...sample }
   const snapshot = changed(base, shown) as SnapshotEnvelope
@@ -48,7 +56,8 @@ export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ..
     ...account.ResourceBalances.filter(({ ResourceTypeId }) => !(ResourceTypeId in balances)),
     ...Object.entries(balances).map(([type, Amount]) => ({ ResourceTypeId: Number(type), Name: null, Amount })),
   ]
-  return {
+  const tries = new Map<string, TaskTry>()
+  const facts: RoutineFacts = {
     ...readSample(snapshot, now),
     policies: { ...policies, ...saved },
     records: {
@@ -69,9 +78,11 @@ export function factsOf({ sample, balances = {}, policies: saved, now = NOON, ..
     cursedCityReady: false,
     liveArena: null,
     previewLiveArena: () => null,
-    screenSince: now,
-    isDeferred: () => false,
+    memory: { tries, screenSince: now, inLobbyAt: 0, battleSince: 0, ...memory },
+    isByHand: false,
     squadGearBlock: () => null,
-    ...told,
+    ...others,
   }
+  for (const task of tried.map(action => readyTask(action, {}))) tries.set(taskKey(task, facts), newTry(task, facts))
+  return facts
 }

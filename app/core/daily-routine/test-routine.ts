@@ -26,6 +26,7 @@ export function openDemoRoutine() {
   return {
     settings,
     store,
+    client,
     snapshot,
     actions,
     routine,

@@ -1,15 +1,14 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { type ActionName, ROUTINE_ACTIONS } from '../../shared/actions.ts'
-import type { LiveArenaStepName } from '../../shared/live-arena-step.ts'
 import { findLine, readOnce } from '../../shared/read-once.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { grimForestForeground, grimForestNonEnergyWork } from '../runs/grim-forest-work.ts'
-import { foregroundNavigationRetry } from './foreground-navigation.ts'
 import { forestStep, grimForestSnapshotRetry } from './grim-forest-steps.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import type { RoutineRow } from './routine-tasks.ts'
+import { foregroundNavigationRetry } from './screen-refusals.ts'
 
 type Evidence = (last: ActionRun, facts: RoutineFacts, row: RoutineRow) => boolean
 
@@ -21,7 +20,6 @@ const nextParts: { [A in ActionName]?: Evidence } = {
   'tag-arena-farm': hasYielded,
   'grim-forest-daily': (last, { state }) => last.status === 'succeeded' && hasTakenStep(last, state),
   'cursed-city-daily': last => last.status === 'succeeded' && cityStep(last).hasAdvanced,
-  'glyph-apply': last => last.status === 'succeeded' && glyphWasUsed(last),
   'live-arena-match': isNextStep,
 }
 
@@ -33,11 +31,7 @@ const missedMoments: { [A in ActionName]?: Evidence } = {
   'grim-forest-daily': forestCanGoOn,
   'cursed-city-daily': (last, { state }) =>
     showsView(state, CITY_RESULT) && (last.status === 'uncertain' || cityStep(last).awaitsStart),
-  // The game waits for nobody there, and the books of the match say whether the step may go again.
-  'live-arena-match': (_last, _facts, { liveArenaAction }) => MATCH_STEPS.includes(liveArenaAction?.step),
 }
-
-const MATCH_STEPS: (LiveArenaStepName | undefined)[] = ['pick', 'ban', 'leader', 'enable-auto']
 
 /** Whether the last run of the task did a part of the work, after which the next one is due. */
 export function isNextPartDue(row: RoutineRow, facts: RoutineFacts): boolean {
@@ -133,6 +127,3 @@ const cityStep = readOnce(output => ({
   /** The battle was begun, and nothing told whether it had. */
   awaitsStart: findLine(output, 'start outcome', /^cursed-city: status=held .*start outcome/m) !== null,
 }))
-
-/** One that the game refused would only be refused again. */
-const glyphWasUsed = readOnce(output => /^glyph-apply: status=(?:credited|spent)\b/m.test(output))

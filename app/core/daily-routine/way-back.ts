@@ -1,6 +1,6 @@
 import type { RoutineSelection } from '../../shared/routine.ts'
 import type { ViewIdentity } from '../../shared/snapshot/snapshot.ts'
-import { MINUTE_MS } from '../../shared/time.ts'
+import { instantOf, MINUTE_MS } from '../../shared/time.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
 import { showsReport } from '../reconciliation/game-reports.ts'
 import { type Place, placeOf } from './area-screens.ts'
@@ -37,7 +37,7 @@ export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection
   const place = placeOf(state)
   if (!place) return null
   if (ready) return place.isClosed && !place.actions.includes(ready.action) ? leave(place, facts) : null
-  if (!isIdle(facts)) return null
+  if (!isIdle(place, facts)) return null
   const isElsewhere = ({ state, action }: RoutineRow) => state === 'ready' && !place.actions.includes(action)
   const isUseful = showsReport(account.DoomTower.Background) || evaluate(asIfAtBastion(facts)).some(isElsewhere)
   return isUseful ? leaveIfPossible(place, facts) : leaveIdlePlace(facts)
@@ -46,7 +46,7 @@ export function wayBack({ ready, facts, evaluate }: Situation): RoutineSelection
 /** Back to the Bastion from where nothing has happened for a while; else null. */
 export function leaveIdlePlace(facts: RoutineFacts): RoutineSelection | null {
   const place = placeOf(facts.state)
-  return place && facts.now - facts.screenSince >= IDLE_MS ? leaveIfPossible(place, facts) : null
+  return place && facts.now - quietSince(place, facts) >= IDLE_MS ? leaveIfPossible(place, facts) : null
 }
 
 /** Until the next try, what keeps the areas back says more. */
@@ -55,23 +55,31 @@ function leaveIfPossible(place: Place, facts: RoutineFacts): RoutineSelection | 
   return selection.state === 'ready' ? selection : null
 }
 
-function leave({ name }: Place, facts: RoutineFacts): RoutineSelection {
-  if (liveArenaLobbyVisible(facts.state) && !isIdle(facts))
+function leave(place: Place, facts: RoutineFacts): RoutineSelection {
+  const waiting = `waiting to leave ${place.name}`
+  if (liveArenaLobbyVisible(facts.state) && !isIdle(place, facts))
     return activityWait(refused('waiting for a readable, idle Live Arena lobby before leaving'))
-  if (isOpening(facts)) return activityWait(refused(`waiting to leave ${name}`))
-  return returnToBastion(facts, { cause: `leave ${name} for the next activity`, waiting: `waiting to leave ${name}` })
+  if (isOpening(place, facts)) return activityWait(refused(waiting))
+  return returnToBastion(facts, { cause: `leave ${place.name} for the next activity`, waiting })
 }
 
-/** The lobby needs a moment to show what there is to do. */
-function isOpening({ state, policies, now, screenSince }: RoutineFacts): boolean {
-  const isOn = 'enabled' in policies.liveArena && policies.liveArena.enabled
-  return isOn && liveArenaLobbyVisible(state) && now - screenSince < OPENING_MS
+/** Since when the client is there and nothing was done. */
+function quietSince({ actions }: Place, { memory, runs, now }: RoutineFacts): number {
+  const endedAt = instantOf(runs.client.findLast(run => actions.includes(run.action))?.finishedAt)
+  // A run that ends later than now has ended before the clock was set back.
+  return endedAt <= now ? Math.max(memory.screenSince, endedAt) : memory.screenSince
+}
+
+/** The lobby needs a moment to show what there is to do, and what came of the last step. */
+function isOpening(place: Place, facts: RoutineFacts): boolean {
+  return liveArenaLobbyVisible(facts.state) && facts.now - quietSince(place, facts) < OPENING_MS
 }
 
 /** Whether no opponent is being looked for. A lobby that can't be read may hide a search, but not for ever. */
-function isIdle({ state, now, screenSince }: RoutineFacts): boolean {
+function isIdle(place: Place, facts: RoutineFacts): boolean {
+  const { state, now } = facts
   const { LiveMatch: match, LiveLobby: lobby } = state.Arena ?? {}
-  const mayHideSearch = liveArenaLobbyVisible(state) && now - screenSince < SEARCH_MS
+  const mayHideSearch = liveArenaLobbyVisible(state) && now - quietSince(place, facts) < SEARCH_MS
   return !(match?.MatchmakingInProgress ?? lobby?.MatchmakingInProgress ?? mayHideSearch)
 }
 

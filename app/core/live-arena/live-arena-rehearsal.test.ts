@@ -28,6 +28,14 @@ test('each way to get tokens is rehearsed', () => {
   assert.deepEqual(rehearse('shop').at(-1), { phase: 'Hold', detail: 'Shop refills disabled', types: [] })
 })
 
+test('a rehearsal needs a starting point, a tier and a first pick', () => {
+  const rehearse = (changes: object) => () =>
+    rehearseLiveArena({ accountId: 7, policy, tier: 'gold', first: true, ...changes })
+  assert.throws(rehearse({ scenario: 'toString' }), /^Error: Choose a rehearsal starting point\.$/)
+  assert.throws(rehearse({ tier: 'platinum' }), /^Error: Choose a ranked tier and first pick\.$/)
+  assert.throws(rehearse({ first: 1 }), /^Error: Choose a ranked tier and first pick\.$/)
+})
+
 test('a day is rehearsed until nothing gives tokens any more', () => {
   const { fights, losses, stopReason } = rehearseFixtureDay({ accountId: 7, policy })
   assert.deepEqual([fights, losses, stopReason], [10, 10, 'Shop refills disabled'])

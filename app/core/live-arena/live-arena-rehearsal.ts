@@ -1,6 +1,7 @@
 import { championFamilyBase } from '../../shared/champions.ts'
 import type { MatchOutcome } from '../../shared/live-arena-history.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
+import { boolean, fits, oneOf } from '../../shared/shape.ts'
 import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
 import { HOUR_MS, MINUTE_MS, stamp, utcDay } from '../../shared/time.ts'
 import type { DraftFacts, DraftHero } from './draft-selection.ts'
@@ -61,8 +62,13 @@ interface Rehearsal {
   capture?: (observation: LiveArenaObservation) => void
 }
 
+const tier = oneOf('bronze', 'silver', 'gold')
+
 /** Plays one made-up match by the real rules, and tells what happens. */
 export function rehearseLiveArena({ scenario = 'opening', ...rehearsal }: Rehearsal): RehearsalRow[] {
+  if (!Object.hasOwn(scenarios, scenario)) throw new Error('Choose a rehearsal starting point.')
+  if (!fits(tier, rehearsal.tier) || !fits(boolean, rehearsal.first))
+    throw new Error('Choose a ranked tier and first pick.')
   return rehearseMatch(rehearsal, structuredClone(scenarios[scenario]), openMemory())
 }
 
@@ -237,7 +243,9 @@ class MatchWalk {
       this.#tell('Daily refill', 'Claim five earned tokens.')
     } else if (action?.kind === 'claim-inbox-refill') {
       const { itemId, tokens, expiring } = action.claim
-      wallet.inbox = wallet.inbox.filter(item => item.ItemId !== itemId)
+      const item = wallet.inbox.find(({ ItemId }) => ItemId === itemId)
+      if (!item) throw new Error('Requested inbox item is missing from the fixture.')
+      wallet.inbox = wallet.inbox.filter(one => one !== item)
       wallet.tokens += tokens
       this.#tell('Inbox refill', `Claim ${tokens} tokens from an ${expiring ? 'expiring' : 'additional'} inbox refill.`)
     } else if (action?.kind === 'buy-shop-refill') {

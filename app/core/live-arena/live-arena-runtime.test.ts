@@ -125,6 +125,9 @@ function startArena(t: TestContext, { at = noon } = {}) {
       if (selected.state !== 'ready') return selected.cause
       const taken = world.runtime.evaluate(sample(changes, now), policy, now, { ...mode, dispatch: true })
       assert.equal(taken.targetKey, selected.targetKey)
+      // The engine gets them as they stand.
+      const members = Object.keys(taken.liveArenaAction ?? {}).slice(0, 5)
+      assert.equal(members.join(), 'step,matchId,revision,tokens,championIds')
       return taken.targetKey as string
     },
     /** The core ends at whatever moment, and its first sample resets what was asked of the game. */

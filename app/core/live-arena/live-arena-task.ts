@@ -14,8 +14,18 @@ export interface LiveArenaTask extends RoutineSelection {
   liveArenaAction?: LiveArenaStep
 }
 
-export function ready(parts: Pick<LiveArenaStep, 'step' | 'tokens'> & Partial<LiveArenaStep>): LiveArenaTask {
-  const step: LiveArenaStep = { matchId: '', revision: -1, championIds: [], ...parts }
+type StepParts = Pick<LiveArenaStep, 'step' | 'tokens'> & Partial<LiveArenaStep>
+
+export function ready({
+  step: name,
+  matchId = '',
+  revision = -1,
+  tokens,
+  championIds = [],
+  ...details
+}: StepParts): LiveArenaTask {
+  // The engine gets the members in this order.
+  const step: LiveArenaStep = { step: name, matchId, revision, tokens, championIds, ...details }
   if (!fits(liveArenaStep, step)) return blocked('Incomplete Live Arena game action target.')
   return {
     action: 'live-arena-match',

@@ -15,7 +15,7 @@ import {
   findSquad,
   isStageSquadArea,
 } from './battle-squads.ts'
-import { presetOf, type SquadGearAreas } from './squad-gear-areas.ts'
+import { presetOf, type SquadGearAreas, selectionOf } from './squad-gear-areas.ts'
 import type { SquadGearStore } from './squad-gear-catalog.ts'
 
 interface IronTwinsSquad {
@@ -35,8 +35,8 @@ interface ArenaSquad {
 }
 
 interface ActionSquadOptions {
-  catalog: SquadGearStore
-  areas: SquadGearAreas
+  catalog: Pick<SquadGearStore, 'get'>
+  areas: Pick<SquadGearAreas, 'read'>
   /** The tags of the champions that the Live Arena draft may pick. */
   selectedTags: (accountId: number) => readonly number[]
 }
@@ -54,7 +54,7 @@ export function createActionSquads({ catalog, areas, selectedTags }: ActionSquad
   }
 
   function getIronTwinsSquad(accountId: number): IronTwinsSquad | null {
-    const selection = areas.get(accountId, 'iron-twins')
+    const selection = selectionOf(areas.read(accountId), 'iron-twins')
     const { teamId, squadId } = selection
     if (teamId === null && squadId === null) return null
     const presetId = presetOf('iron-twins', teamId)
@@ -66,7 +66,7 @@ export function createActionSquads({ catalog, areas, selectedTags }: ActionSquad
   }
 
   function getArenaSquad(accountId: number, area: ArenaArea): ArenaSquad | null {
-    const selection = areas.get(accountId, area)
+    const selection = selectionOf(areas.read(accountId), area)
     const squad = assignedSquad(accountId, area, selection)
     if (selection.squadId !== null && !squad)
       throw new SquadMissing('The assigned squad is unavailable. Choose a replacement in the Team tab.')
@@ -100,7 +100,25 @@ export function createActionSquads({ catalog, areas, selectedTags }: ActionSquad
     }
   }
 
-  return { getIronTwinsSquad, getArenaSquad, getBattleSquads, squadGearBlock }
+  /** The same for every task of one look at an account: each file is asked once. */
+  function squadGearBlocks(accountId: number): (request: FightRequest) => string | null {
+    const seen = createActionSquads({
+      catalog: { get: once(() => catalog.get(accountId)) },
+      areas: { read: once(() => areas.read(accountId)) },
+      selectedTags,
+    })
+    return request => seen.squadGearBlock(accountId, request)
+  }
+
+  return { getIronTwinsSquad, getArenaSquad, getBattleSquads, squadGearBlock, squadGearBlocks }
+}
+
+function once<T>(ask: () => T): () => T {
+  let answer: { value: T } | undefined
+  return () => {
+    answer ??= { value: ask() }
+    return answer.value
+  }
 }
 
 /** The saved team that the action fields. A Live Arena team is drafted. */

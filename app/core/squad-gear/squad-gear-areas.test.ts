@@ -206,6 +206,16 @@ for (const [action, area, selection, members, block, squadOfAction] of [
     assert.deepEqual(taken, squadOfAction)
   })
 
+test('one look at an account asks each file once', t => {
+  const squads = actionSquads(squad('a'))
+  for (const area of ['iron-twins', 'classic-arena', 'demon-lord']) areas.save(7, area, { ...nothing, squadId: 'a' })
+  const read = t.mock.method(areas, 'read')
+  const blockOf = squads.squadGearBlocks(7)
+  const blocks = (['iron-twins', 'classic-arena-farm', 'demon-lord-fight'] as const).map(action => blockOf({ action }))
+  assert.deepEqual(blocks, [null, null, null])
+  assert.deepEqual([read.mock.callCount(), reads], [1, 1])
+})
+
 const observation = {
   teams: [{ id: '1', name: 'One', heroIds: [1, 9] }],
   currentHeroIds: [2],

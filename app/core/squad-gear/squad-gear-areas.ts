@@ -75,6 +75,10 @@ function identifier(value: unknown): string | null {
   return value
 }
 
+export function selectionOf(selections: AreaSelections, area: string): Readonly<SquadGearSelection> {
+  return selections[validateArea(area)] ?? NOTHING_ASSIGNED
+}
+
 /** Which team and which gear each account uses in each area. */
 export class SquadGearAreas {
   readonly #files: AccountFiles<AreaSelections>
@@ -92,8 +96,7 @@ export class SquadGearAreas {
   }
 
   get(accountId: number, area: string): Readonly<SquadGearSelection> {
-    const selections = this.read(accountId)
-    return selections[validateArea(area)] ?? NOTHING_ASSIGNED
+    return selectionOf(this.read(accountId), area)
   }
 
   save(accountId: number, area: string, value: unknown): SquadGearSelection {

@@ -16,9 +16,14 @@ export function evaluateArenaTask(facts: RoutineFacts): RoutineRow | null {
   const rules = policies.classicArena
   if (!rules) return refusedTask(TASK, 'no saved Classic Arena rules for this account; save them in Areas first')
   const tokens = account.ClassicTokens
+  if (tokens === null)
+    return refusedTask(
+      TASK,
+      'the Classic Arena token balance is not read in this snapshot; a missing read is never an empty stock',
+    )
   if (tokens === 0 && !rules.useExpiringInboxRefills && rules.additionalInboxRefillsPerDay === 0)
     return resourceWait(TASK, 'no Classic Arena tokens and no allowed inbox refills; nothing to farm')
-  const progress = tokens === null ? 'token balance unknown until the run reads it fresh' : `${tokens} tokens available`
+  const progress = `${tokens} tokens available`
   // The run opens the page itself.
   if (!state.Arena?.Classic) return readyTask(TASK, { progress, targetKey: TASK })
   const opponent = classicOpponentTarget(facts, rules)

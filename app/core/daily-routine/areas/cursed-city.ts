@@ -24,6 +24,6 @@ export function evaluateCursedCityTask(facts: RoutineFacts): RoutineRow | null {
     )
   if (keys === null) return refusedTask(TASK, 'Cursed City keys are unreadable')
   return keys === 0 && !cursedCityReady
-    ? { ...refusedTask(TASK, 'No Cursed City keys are available'), waitingForResources: true }
+    ? refusedTask(TASK, 'No Cursed City keys are available', { waitingForResources: true })
     : activityWait(refusedTask(TASK, 'Cursed City entry waits for Bastion'))
 }

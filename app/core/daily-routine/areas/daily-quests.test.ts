@@ -123,7 +123,7 @@ test('gear is ascended only in the Bastion', () => {
   assert.deepEqual([outside?.state, outside?.waitingForActivity], ['refused', true])
 })
 
-test('each new stock of the Market is looked at once, also without a quest', () => {
+test('each new stock of the Market is looked at once, also without a quest, or when no quest can be read', () => {
   const Revision = '639287000000000000'
   const stock = { Revision, NextRefreshUtc: '2026-11-13T13:00:00Z' }
   const result = { state: 'settled' as const, revision: Revision, mystery: 0, ancient: 0, silver: 0 }
@@ -139,6 +139,14 @@ test('each new stock of the Market is looked at once, also without a quest', () 
   assert.equal(market({})[0]?.marketStockCheck, true)
   assert.deepEqual(market({}, [bought]), [])
   assert.deepEqual(market(away), [])
+  const unread = market({ Quests: null, QuestsError: 'QUESTS_LIST_NULL' })
+  assert.deepEqual(
+    unread.map(({ state, marketStockCheck }) => [state, marketStockCheck]),
+    [
+      ['refused', undefined],
+      ['ready', true],
+    ],
+  )
   const [quested] = market(away, [], [daily(110_200, 1, {}, 0)])
   assert.equal(quested?.cause, 'Market shard buying waits for Bastion')
 })

@@ -65,7 +65,10 @@ export function evaluateDailyQuests(facts: RoutineFacts): RoutineRow[] {
   if (!policies.daily) return [...refuseAll(UNAVAILABLE), refusedTask('classic-arena-farm', UNAVAILABLE)]
   if (!policies.daily.dailyQuestsEnabled)
     return Quests ? refuseAll('the saved Daily quests toggle is off for this account') : []
-  if (!Quests) return refuseAll(QuestsError ?? 'Quest state is not resolvable in this snapshot.')
+  if (!Quests)
+    return refuseAll(QuestsError ?? 'Quest state is not resolvable in this snapshot.').flatMap(row =>
+      row.action === market.action ? evaluateMarket(row, facts) : [row],
+    )
   const quests = Quests.Quests.filter(isDailyQuest)
   const rows = [
     evaluateRoutineTask(tavern, quests, facts),

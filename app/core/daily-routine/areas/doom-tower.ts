@@ -11,6 +11,8 @@ import { completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } f
 const TASK = 'doom-tower-progression'
 const ALL_FLOORS = 120
 
+export const UNKNOWN_ROTATION = 'the Doom Tower rotation is not identified in this read'
+
 /** The next boss, or the waves before it; each floor costs a gold key once. */
 export function evaluateDoomTowerTask({ account, policies }: RoutineFacts): RoutineRow | null {
   const policy = policies.doomTower
@@ -18,7 +20,7 @@ export function evaluateDoomTowerTask({ account, policies }: RoutineFacts): Rout
   const tower = account.DoomTower
   const fault = towerFault(tower)
   if (fault) return refusedTask(TASK, fault)
-  if (!isRotationKnown(tower)) return refusedTask(TASK, 'the Doom Tower rotation is not identified in this read')
+  if (!isRotationKnown(tower)) return refusedTask(TASK, UNKNOWN_ROTATION)
   const target = nextTarget(tower, policy)
   if (!target) return completeTask(TASK, 'both difficulties are complete in the current rotation')
   if ('fault' in target) return refusedTask(TASK, target.fault)

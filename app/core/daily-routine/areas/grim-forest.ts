@@ -16,19 +16,19 @@ export function evaluateGrimForestTask(facts: RoutineFacts): RoutineRow | null {
     return activityWait(refusedTask(TASK, `waiting for a fresh foreground observation after the Grim Forest ${unseen}`))
   const ready = (progress: string) => readyTask(TASK, { progress, targetKey: TASK })
   const energy = resourceAmount(account, resource.distortedEnergy)
+  const isInForest = grimForestForeground(state) !== null
+  if (energy === null && !isInForest)
+    return refusedTask(
+      TASK,
+      'the Distorted Energy balance (resource 10000) is not read in this snapshot; a missing read is never an empty stock',
+    )
   const work = grimForestNonEnergyWork(state)
   if (work)
     return ready(
       `${energy ?? 'Unknown'} Distorted Energy; the visible Grim Forest ${work} settles before the next step`,
     )
-  if (!energy && grimForestForeground(state))
-    return ready('leave the Grim Forest for Bastion when Distorted Energy cannot be spent')
-  if (energy === null)
-    return refusedTask(
-      TASK,
-      'the Distorted Energy balance (resource 10000) is not read in this snapshot; a missing read is never an empty stock',
-    )
-  if (energy < 1)
+  if (!energy && isInForest) return ready('leave the Grim Forest for Bastion when Distorted Energy cannot be spent')
+  if (!energy)
     return resourceWait(
       TASK,
       'no Distorted Energy remains; waiting for the daily grant — no refill or purchase is attempted',

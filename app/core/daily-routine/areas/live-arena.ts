@@ -9,6 +9,7 @@ import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
 import type { RoutinePolicies } from '../routine-policies.ts'
 import { activityWait, type RoutineRow, refused, refusedTask } from '../routine-tasks.ts'
+import { retryWait } from '../task-waits.ts'
 import { leaveIdlePlace } from '../way-back.ts'
 
 const REWARD_STEPS = ['collect-reward', 'close-chest']
@@ -22,10 +23,11 @@ export function evaluateLiveArenaTask({ state, policies, now, liveArena }: Routi
 
 /** The next step of a match, or of the rewards in the lobby: both come before any other area. */
 export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | null {
-  const { state, policies, liveArena: task, holdKeys, isDeferred } = facts
+  const { state, policies, liveArena: task, holdKeys } = facts
   const hasChest = liveArenaChestOverlayVisible(state)
   const hasMatch = liveArenaForeground(state)
-  const canGoOn = task?.state === 'ready' && !isDeferred(task) && !withheldByHold(task, holdKeys)
+  const retry = task?.state === 'ready' ? retryWait(task, facts, task.cause ?? undefined) : null
+  const canGoOn = task?.state === 'ready' && !retry && !withheldByHold(task, holdKeys)
   const isReward = REWARD_STEPS.includes(task?.liveArenaAction?.step ?? '') && liveArenaLobbyVisible(state)
   if (!hasMatch && !hasChest && !(canGoOn && isReward)) return null
   if (canGoOn) return { ...task, skipped: [] }
@@ -34,7 +36,7 @@ export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | nul
   const wait = hasChest
     ? 'waiting for the Live Arena reward chest overlay to close'
     : 'waiting for the foreground Live Arena match to finish'
-  return activityWait(refused((isOn(policies.liveArena) && task?.cause) || wait))
+  return activityWait(refused(retry ?? ((isOn(policies.liveArena) && task?.cause) || wait)))
 }
 
 function isOn(policy: RoutinePolicies['liveArena']): boolean {

@@ -1,3 +1,4 @@
+import { isRotationKnown } from '../../../shared/doom-tower-rotation.ts'
 import { resource } from '../../../shared/resources.ts'
 import { HARD, NORMAL } from '../../../shared/settings/difficulty.ts'
 import { resourceAmount } from '../../../shared/snapshot/reading.ts'
@@ -5,7 +6,7 @@ import type { DoomTowerRoom, DoomTowerState, QuestRow } from '../../../shared/sn
 import { instantOf, lastMidnight, nextMidnight } from '../../../shared/time.ts'
 import type { AccountSample, RoutineFacts } from '../routine-facts.ts'
 import { completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
-import { difficultyName, towerFault } from './doom-tower.ts'
+import { difficultyName, towerFault, UNKNOWN_ROTATION } from './doom-tower.ts'
 
 const TASK = 'doom-tower-secret-room'
 const MILESTONE = 1
@@ -41,6 +42,7 @@ export function evaluateDoomTowerSecretRoomTask(facts: RoutineFacts): RoutineRow
       TASK,
       'DOOM_TOWER_ROOM_NO_CANDIDATE: no unlocked, uncleared room in the current rotation is eligible (every candidate is completed, still under its 48-hour second-defeat lockout, or the rotation publishes none).',
     )
+  if (!isRotationKnown(tower)) return refusedTask(TASK, UNKNOWN_ROTATION)
   const keys = resourceAmount(account, resource.doomTowerSilverKey)
   if (keys === null)
     return refusedTask(

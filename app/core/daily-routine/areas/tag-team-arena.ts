@@ -6,6 +6,7 @@ import type { ArenaInboxItem, SnapshotAccount } from '../../../shared/snapshot/s
 import { DAY_MS, instantOf } from '../../../shared/time.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
 import { completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+import { retryWait } from '../task-waits.ts'
 
 const TASK = 'tag-arena-farm'
 
@@ -55,7 +56,7 @@ export function canPlayTagSeries(facts: RoutineFacts): boolean {
   const isHeld = facts.holdKeys.has('*')
   if (!task || task.state === 'complete' || isHeld || facts.squadGearBlock(task)) return false
   const last = facts.runs.client.findLast(({ action }) => action === TASK)
-  return !last || seriesOf(last).length > 0 || !facts.isDeferred(task)
+  return !last || seriesOf(last).length > 0 || !retryWait(task, facts)
 }
 
 function seriesOf({ summaries = [] }: Readonly<ActionRun>): Record<string, unknown>[] {

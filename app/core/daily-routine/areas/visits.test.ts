@@ -116,7 +116,7 @@ const wars: [what: string, told: Told, says: string][] = [
       sample: series(3),
       policies: { tagArena },
       runs: { all: [], session: [], client: [futile] },
-      isDeferred: row => row.action === 'tag-arena-farm',
+      tried: ['tag-arena-farm'],
     },
     open,
   ],
