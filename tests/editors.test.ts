@@ -24,6 +24,29 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     }
   })
 
+  test('leaves the area’s switch on the board as it is', async t => {
+    const { core, page, button, editor } = await open(t, { area: 'Daily quests' })
+    // What the core announces would hide what the editor tells the board.
+    core.page = undefined
+    for (const [area, tab, edited] of [
+      ['Tag Team Arena', 'Opponents', 'Stop after a confirmed series loss'],
+      ['Classic Arena', 'Opponents', 'Skip accounts after a loss'],
+      ['Doom Tower', 'Silver Keys', 'Enable Doom Tower secret rooms'],
+      ['Grim Forest', 'Encounters', 'Enable Mimics'],
+      ['Cursed City (Sintranos)', 'Encounters', 'Amius'],
+      ['Demon Lord', 'Settings', 'Lock out keys before reset'],
+    ] as const) {
+      const onBoard = page.getByRole('switch', { name: `Enable ${area}`, exact: true }).and(page.locator(':enabled'))
+      if (!(await onBoard.isChecked())) await onBoard.click()
+      await until(() => onBoard.isChecked(), area)
+      await button(area).click()
+      await editor.getByRole('tab', { name: tab }).click()
+      await editor.getByRole('switch', { name: edited }).click()
+      await editor.getByText(/^(All changes saved|Cursed City settings saved|Saved)\.?$/).waitFor()
+      assert.ok(await onBoard.isChecked({ timeout: 1000 }), area)
+    }
+  })
+
   test('Demon Lord: ten quick edits are one save', async t => {
     const { editor, saves } = await open(t, { area: 'Demon Lord' })
     const fight = editor.getByRole('switch', { name: 'Fight Ultra-Nightmare' })

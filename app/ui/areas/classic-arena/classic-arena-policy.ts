@@ -17,15 +17,15 @@ type EditedRules = ClassicArenaPolicy & { isSaved: boolean }
 export type ClassicArenaPolicyEdits = ReturnType<typeof useClassicArenaPolicy>
 
 export function useClassicArenaPolicy(client: Client) {
-  const { getClassicArenaSettings, saveClassicArenaSettings } = window.api
-  const record = useAutosavedPolicy<EditedRules>({
+  const { getClassicArenaSettings: load, saveClassicArenaSettings } = window.api
+  const record = useAutosavedPolicy({
     ...accountSource(client),
     policy: 'classic-arena',
-    load: async accountId => editedRules(await getClassicArenaSettings(accountId)),
-    notification: saved => editedRules(saved as ClassicArenaPolicy | null),
+    load,
+    editable: editedRules,
     async save(accountId, { isSaved: _, ...rules }) {
       await saveClassicArenaSettings(accountId, rules)
-      return undefined
+      return load(accountId)
     },
     isValid: ({ isSaved: _, ...rules }) => fits(classicArenaPolicy, rules),
   })
