@@ -21,6 +21,8 @@ interface AutosavedPolicySource<Name extends PolicyName, Value extends object>
 }
 
 export interface AutosavedPolicy<Value> extends AutosaveState<Value> {
+  /** As the store has it; null until it was read. */
+  stored: Value | null
   edit: (patch: Partial<Value>) => void
   /** Why there is nothing to edit */
   loadError: string | null
@@ -42,7 +44,6 @@ export function useAutosavedPolicy<Name extends PolicyName, Value extends object
     policy,
     load: async accountId => editable(await load(accountId)),
     notification: announced => editable(announced as PolicyRecords[Name]),
-    save: () => Promise.resolve(undefined),
   })
   // Edits belong to the account that they were made for.
   const autosave = useKeyed(
@@ -60,5 +61,5 @@ export function useAutosavedPolicy<Name extends PolicyName, Value extends object
   }, [autosave, record.value])
 
   const state = useListenable(autosave)
-  return { ...state, edit: autosave.edit, loadError: record.error, reload: record.reload }
+  return { ...state, stored: record.value, edit: autosave.edit, loadError: record.error, reload: record.reload }
 }

@@ -8,10 +8,7 @@ import { accountSource } from '../../feeds/account-identity.ts'
 import { useAutosavedPolicy } from '../../feeds/autosaved-policy.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 
-/**
- * `isSaved`: the account has rules of its own. Without any the routine does not fight for it, so that even an edit that
- * was undone is worth saving then.
- */
+/** `isSaved`: the account has rules of its own. Without any the routine does not fight for it. */
 type EditedRules = ClassicArenaPolicy & { isSaved: boolean }
 
 export type ClassicArenaPolicyEdits = ReturnType<typeof useClassicArenaPolicy>
@@ -33,6 +30,9 @@ export function useClassicArenaPolicy(client: Client) {
     ...record,
     rules: record.edited ?? editedRules(null),
     isReady: record.edited !== null,
+    /** Absent until that is known */
+    isSaved: record.stored?.isSaved,
+    /** Gives an account its first rules also when nothing else of them changes. */
     edit: (patch: Partial<ClassicArenaPolicy>) => record.edit({ ...patch, isSaved: true }),
   }
 }
