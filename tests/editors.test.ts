@@ -198,6 +198,39 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await alert.waitFor({ state: 'detached' })
   })
 
+  test('Demon Lord: teams with a Rare champion are told by the grades of the installed game', async t => {
+    const catalog = { names: { 9000: 'Legend', 9010: 'Rare one' }, rarity: { 9000: 5, 9010: 3 }, auras: {} }
+    const heroIds = [1, 2, 3, 4, 5]
+    const team = (id: string, name: string, last: number) => ({ id, name, heroIds: heroIds.with(4, last) })
+    const heroTypes = { 1: 9000, 2: 9000, 3: 9000, 4: 9000, 5: 9000, 6: 9010, 7: 9020 }
+    const teams = [team('1', 'Legends', 5), team('2', 'Mixed', 6), team('3', 'Strange', 7)]
+    const { editor } = await open(t, {
+      area: 'Demon Lord',
+      tab: 'Team',
+      answers: {
+        getChampionNames: () => catalog,
+        getSquadGearArea: () => ({ teams, heroTypes, teamIssue: null }),
+      },
+    })
+    const offered = editor.getByLabel('Rare champion team').locator('option')
+    await offered.nth(1).waitFor({ state: 'attached' })
+    assert.deepEqual(await offered.allTextContents(), ['Use current team', 'Mixed', 'Strange · rarity not known'])
+  })
+
+  test('Doom Tower: nothing is said of settings that are still read', async t => {
+    const policy = Promise.withResolvers<void>()
+    const { core, editor } = await open(t, {
+      area: 'Doom Tower',
+      account: 'Ember',
+      answers: { getDoomTowerPolicy: (id: number) => policy.promise.then(() => core.ask('getDoomTowerPolicy', id)) },
+    })
+    const schedule = editor.getByRole('list', { name: 'Progression schedule' })
+    await schedule.waitFor()
+    assert.deepEqual(await schedule.locator('.stacked').allInnerTexts(), ['Hard', 'Normal'])
+    policy.resolve()
+    await schedule.getByText('No Normal boss repeats').waitFor()
+  })
+
   test('Doom Tower: what the Run order switched meanwhile stays, and closing saves at once', async t => {
     const { core, editor } = await open(t, { area: 'Doom Tower', account: 'Ember', tab: 'Silver Keys' })
     await editor.getByText('Hard · floor 40 · Current target').waitFor()

@@ -60,6 +60,7 @@ export function DemonLordSettings({ client, policy, hold }: DemonLordSettingsPro
           <Field
             label="Use multiple keys per difficulty"
             note={
+              isReady &&
               shown.useCumulativeDamage &&
               'Reach the top-chest damage target on the highest enabled difficulty before moving down.'
             }
@@ -130,8 +131,8 @@ export function DemonLordSettings({ client, policy, hold }: DemonLordSettingsPro
         )}
         <Note>
           The routine claims pending chests first.
-          {!shown.useCumulativeDamage && ' It uses one key per enabled difficulty in priority order.'} Set your saved
-          team and Quick Battle in Raid.
+          {isReady && !shown.useCumulativeDamage && ' It uses one key per enabled difficulty in priority order.'} Set
+          your saved team and Quick Battle in Raid.
         </Note>
       </Section>
     </>
