@@ -26,7 +26,7 @@ export interface DraftPool {
  * A champion by its own id. Where a role has run out, the match takes the strongest of the pool, whom it alone knows; null
  * where nobody is left.
  */
-export type SlotPick = number | 'strongest' | null
+type SlotPick = number | 'strongest' | null
 
 export function draftPool(policy: LiveArenaPolicy, roster: RosterHero[]): DraftPool {
   const heroes = new Map(roster.map(hero => [hero.Id, hero]))
@@ -54,7 +54,7 @@ function countTags(roster: RosterHero[]): Map<number, number> {
 }
 
 /** The first free champion of each slot’s role. No family is picked twice. */
-export function previewSlotPicks(
+function previewSlotPicks(
   { slotRoles, roles }: Pick<LiveArenaPolicy, 'slotRoles' | 'roles'>,
   heroes: DraftPool['heroes'],
   tagged: RosterHero[],
