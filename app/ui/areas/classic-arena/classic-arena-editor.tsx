@@ -38,7 +38,8 @@ export function ClassicArenaEditor(props: EditorPanelProps) {
           action={
             <Button
               kind="main"
-              disabled={policy.isSaved}
+              // Unlike a disabled one it keeps the focus.
+              aria-disabled={policy.isSaved}
               busy={policy.progress === 'saving'}
               onClick={() => policy.edit({})}
             >
@@ -46,7 +47,7 @@ export function ClassicArenaEditor(props: EditorPanelProps) {
             </Button>
           }
         >
-          Classic Arena plays once the account has rules of its own. Save those that stand here, or change any of them.
+          Classic Arena plays once rules are saved for this account. Any change below saves them, too.
         </FirstStep>
       )}
       {content}
