@@ -26,6 +26,31 @@ suite('Rules of an area', { concurrency: 4 }, () => {
     assert.deepEqual(saves(), [{ amiusEnabled: true }])
   })
 
+  test('What an area needs before it can play stands first, and moves nothing when it is done', async t => {
+    const { editor, button } = await open(t, { area: 'Dungeons & keeps' })
+    await editor.getByText('Not set up').waitFor()
+    await button('Forge').click()
+    await editor.getByText('Forge crafts once').waitFor()
+    await button('Faction Wars').click()
+    await editor.getByText('Faction Wars plays once a Crypt has a stage.').waitFor()
+    const orcs = editor.getByRole('combobox', { name: 'Orcs stage' })
+    const place = await orcs.boundingBox()
+    await orcs.selectOption('Hard stage 6')
+    await editor.getByText('Set up', { exact: true }).waitFor()
+    assert.deepEqual(await orcs.boundingBox(), place)
+    await button('Forge').click()
+    await button('Faction Wars').click()
+    await orcs.waitFor()
+    assert.equal(await editor.getByText('Set up').count(), 0)
+  })
+
+  test('Faction Wars: the Crypts of the day are marked', async t => {
+    const { editor } = await open(t, { area: 'Faction Wars' })
+    const marked = editor.getByRole('listitem').filter({ has: editor.page().locator('.state-label') })
+    await marked.first().waitFor()
+    assert.deepEqual(await marked.locator('b').allInnerTexts(), ['Banner Lords', 'Shadowkin'])
+  })
+
   test('Faction Wars: choices made during a save wait for its reply, and a refused one goes back', async t => {
     let answer = () => {}
     const { core, editor, page } = await open(t, { area: 'Faction Wars' })

@@ -18,7 +18,6 @@ suite('The arenas', { concurrency: 4 }, () => {
   test('Classic Arena: the first edit gives an account its rules, also when it is undone', async t => {
     const { core, editor, saves } = await open(t, { area: 'Classic Arena' })
     const skip = editor.getByRole('switch', { name: 'Skip accounts after a loss' })
-    await editor.getByText('Changes save automatically.').waitFor()
     await skip.click()
     await skip.click()
     await editor.getByText('All changes saved.').waitFor()
@@ -31,6 +30,20 @@ suite('The arenas', { concurrency: 4 }, () => {
     await editor.getByText('All changes saved.').waitFor()
     await until(async () => (await core.ask('getClassicArenaSettings', 10_100))?.battleLimit === 25, 'the limit')
     assert.ok(!JSON.stringify(saves()).includes('"battleLimit":0'), 'an emptied limit is none')
+  })
+
+  test('Classic Arena: an account without rules is told so, and can take those that are shown', async t => {
+    const { core, editor, button } = await open(t, { area: 'Classic Arena' })
+    await editor.getByText('These rules are not saved yet.').waitFor()
+    await editor.getByRole('alert').getByText('Not set up').waitFor()
+    assert.equal(await core.ask('getClassicArenaSettings', 10_100), null)
+    await editor.getByRole('button', { name: 'Save these rules' }).click()
+    await editor.getByRole('alert').getByText('Set up', { exact: true }).waitFor()
+    assert.deepEqual(await core.ask('getClassicArenaSettings', 10_100), classicArenaDefaults)
+    await editor.getByRole('button', { name: 'Close Classic Arena' }).click()
+    await button('Classic Arena').click()
+    await editor.getByText('Changes save automatically.').waitFor()
+    assert.equal(await editor.getByText('Set up').count(), 0)
   })
 
   test('Classic Arena: the avoid list is edited with the keyboard alone', async t => {

@@ -34,6 +34,25 @@ suite('Developer tools', { concurrency: 4 }, () => {
     await page.getByRole('alert').filter({ hasText: 'Build digest unadmitted (2 clients)' }).waitFor()
   })
 
+  test('open at the client whose build is unknown, but not from the mini mode', async t => {
+    const clients = sampleClients(2)
+    const { result } = clients[1] ?? {}
+    assert.ok(result?.ok)
+    Object.assign(result.snapshot.state, {
+      GameAssemblySha256: 'cd'.repeat(32),
+      ViewsError: 'LAYOUT_BUILD_UNSUPPORTED',
+    })
+    const { page, core, button } = await openWindow(t, new PlayedDay(clients), { developerTools: true })
+    core.answers.setMiniMode = () => null
+    await button('Mini mode').click()
+    await page.getByText('Build digest unadmitted').waitFor()
+    assert.equal(await button('Open Observation').count(), 0)
+    await button('Full workspace').click()
+    await button('Open Observation').click()
+    await page.getByText('Refused codes: LAYOUT_BUILD_UNSUPPORTED · Affected: views').waitFor()
+    await page.getByRole('tab', { name: 'Rowan', selected: true }).waitFor()
+  })
+
   test('find events by kind and word, and put markers into a recording', async t => {
     const [first] = sampleClients(1)
     assert.ok(first)

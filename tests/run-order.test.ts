@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { suite, type TestContext, test } from 'node:test'
 import type { RunOrderArea } from '../app/shared/run-order.ts'
 import { until } from './support/corvane.ts'
@@ -107,6 +109,21 @@ suite('The Run order board', { concurrency: 4 }, () => {
     await page.keyboard.press('Enter')
     await told('Forge saved at priority 3.')
     assert.equal((await saved())[0], 'Faction Wars')
+  })
+
+  test('starts again with the default order where the saved one is damaged', async t => {
+    const { page, core, button } = await open(t)
+    const file = join(core.profile, 'run-order-demo', `${EMBER}.json`)
+    await core.ask('saveRunOrder', EMBER, await core.ask('getRunOrder', EMBER))
+    writeFileSync(file, '{"order": [')
+    await page.reload()
+    await page.getByRole('tab', { name: 'Ember', exact: true }).click()
+    const demonLord = page.getByRole('switch', { name: 'Enable Demon Lord' })
+    await demonLord.and(page.locator(':disabled')).waitFor()
+    await button('Start again with the default order').click()
+    await demonLord.and(page.locator(':enabled')).click()
+    await until(async () => (await core.ask('getRunOrder', EMBER)).enabled['Demon Lord'] === true, 'the switch')
+    assert.equal(readFileSync(`${file}.damaged`, 'utf8'), '{"order": [')
   })
 
   test('leaves the focus on a switch that it saves itself', async t => {

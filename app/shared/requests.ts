@@ -71,27 +71,31 @@ export type Row<Args extends unknown[], Result, C extends Columns = Columns> = C
   types?: (...args: Args) => Result
 }
 
-export type PolicyName =
-  | 'campaign-team'
-  | 'classic-arena'
-  | 'classic-arena-weekly'
-  | 'cursed-city'
-  | 'daily'
-  | 'demon-lord'
-  | 'doom-tower'
-  | 'dungeon-replay'
-  | 'faction-wars'
-  | 'forge'
-  | 'gear-sell'
-  | 'gem-mine'
-  | 'grim-forest'
-  | 'iron-twins'
-  | 'live-arena'
-  | 'quest-rewards'
-  | 'run-order'
-  | 'shop-rewards'
-  | 'tag-arena'
-  | 'tag-arena-weekly'
+/** What is told of a save, by the name under which it is told: always the whole record, as its store holds it. */
+export interface PolicyRecords {
+  'campaign-team': CampaignTeam | null
+  'classic-arena': ClassicArenaPolicy | null
+  'classic-arena-weekly': RewardOptIn
+  'cursed-city': CursedCityPolicy
+  daily: DailyPolicy
+  'demon-lord': DemonLordPolicy
+  'doom-tower': DoomTowerPolicy
+  'dungeon-replay': DungeonReplayPolicy
+  'faction-wars': FactionWarsPolicy
+  forge: ForgePolicy
+  'gear-sell': GearSellPolicy
+  'gem-mine': RewardOptIn
+  'grim-forest': GrimForestPolicy
+  'iron-twins': IronTwinsPolicy
+  'live-arena': LiveArenaPolicy
+  'quest-rewards': QuestRewardSections
+  'run-order': RunOrderPlan
+  'shop-rewards': RewardOptIn
+  'tag-arena': TagArenaSettings
+  'tag-arena-weekly': RewardOptIn
+}
+
+export type PolicyName = keyof PolicyRecords
 
 export interface PolicySavedAnnouncement {
   accountId: number
@@ -103,8 +107,16 @@ export interface PolicySavedAnnouncement {
 export type AnnouncePolicySaved = (accountId: number, policy: PolicyName, value: unknown) => void
 
 function row<const C extends Columns>(channel: string, columns?: C) {
-  return { of: <Args extends unknown[], Result>(): Row<Args, Result, C> => ({ channel, ...(columns as C) }) }
+  return {
+    of: <Args extends unknown[], Result extends Announced<C>>(): Row<Args, Result, C> => ({
+      channel,
+      ...(columns as C),
+    }),
+  }
 }
+
+/** What a save must answer, because its answer is announced */
+type Announced<C> = C extends { announces: infer Name extends PolicyName } ? PolicyRecords[Name] : unknown
 
 type Id = [accountId: number]
 type Identity = [request: AccountIdentity]

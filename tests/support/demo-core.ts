@@ -19,6 +19,11 @@ export class DemoCore {
     },
   })
 
+  /** The folder of its stores */
+  get profile(): string {
+    return this.#core.profile
+  }
+
   answer(method: string, args: never[]): unknown {
     this.asked.push([method, ...args])
     const answer = this.answers[method]

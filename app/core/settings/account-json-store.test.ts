@@ -86,6 +86,8 @@ for (const [name, content, message] of [
     assert.equal(store.settings(9).limit, 3)
     store.save(7, whole)
     assert.deepEqual(store.settings(7), whole)
+    store.save(7, whole)
+    assert.equal(text('7.settings.json.damaged'), damaged)
   })
 
 test('an older record reads in its new form and stays as it is until the next save', () => {

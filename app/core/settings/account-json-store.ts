@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { copyFileSync, readFileSync } from 'node:fs'
 import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { writeDurably } from '../files/durable-file.ts'
@@ -66,13 +66,26 @@ export class AccountJsonStore<T, None = T> {
     }
   }
 
-  /** Replaces whatever the account had, a damaged file too, and answers what it has now. */
+  /**
+   * Replaces whatever the account had, and answers what it has now. Of a damaged file the content stays beside it, as
+   * "<file>.damaged".
+   */
   save(accountId: number, value: unknown): T {
     const file = this.file(accountId)
     const { validate, stamp } = this.#rules
     const saved = deepFreeze(validate(value))
+    if (this.#isDamaged(accountId)) copyFileSync(file, `${file}.damaged`)
     writeDurably(file, JSON.stringify(stamp ? { accountId, ...saved } : saved))
     return saved
+  }
+
+  #isDamaged(accountId: number): boolean {
+    try {
+      this.#files.of(accountId).read()
+      return false
+    } catch {
+      return true
+    }
   }
 
   #load(path: string, accountId: number): T {

@@ -6,7 +6,7 @@ const shippedTable = new URL('../../champion-auras.json', import.meta.url)
 let fallbackAuras: ChampionAuraTable | undefined
 
 /** The table that ships with the system, read when it is first needed. A damaged one knows no auras. */
-export function loadFallbackAuras(): ChampionAuraTable {
+function loadFallbackAuras(): ChampionAuraTable {
   fallbackAuras ??= readShippedTable()
   return fallbackAuras
 }

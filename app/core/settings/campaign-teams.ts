@@ -84,7 +84,7 @@ export class CampaignTeams {
 }
 
 /** The champions of the slots, which must be there and free to fight. */
-export function selectedHeroes({ Heroes }: RosterReading, slots: unknown): RosterHeroObservation[] {
+function selectedHeroes({ Heroes }: RosterReading, slots: unknown): RosterHeroObservation[] {
   if (!fits(campaignTeam, slots)) throw unavailable('Choose four distinct owned champions in slot order.')
   const heroes = new Map(Heroes.map(hero => [hero.Id, hero]))
   return slots.map((id, index) => {

@@ -88,7 +88,7 @@ function checkAccountId(accountId: unknown): void {
 const normalize = validator(dailyPolicy, 'Invalid daily routine policy.')
 
 /** Answers a policy in its normal form, in which a choice of glyphs has a switch. */
-export function validateDailyPolicy(value: unknown): DailyPolicy {
+function validateDailyPolicy(value: unknown): DailyPolicy {
   if (/^\.glyphPolicy(\.|$)/.test(dailyPolicy.fault(value)?.at ?? ''))
     throw new Error('Glyph settings require a gear level and one or more unique stat-specific Glyph values.')
   return normalize(isRecord(value) && value.glyphPolicy ? { glyphEnabled: false, ...value } : value)

@@ -5,13 +5,22 @@ import type { BuildDigestReport, BuildWarning } from './build-digest.ts'
 
 const SHOWN_DIGITS = 16
 
+interface BuildWarningBannerProps {
+  warning: BuildWarning
+  /** The strip of the mini mode has no other view. */
+  mini: boolean
+  go: Go
+}
+
 /** Over the window, for everybody */
-export function BuildWarningBanner({ warning, go }: { warning: BuildWarning; go: Go }) {
-  const { report, label } = warning
+export function BuildWarningBanner({ warning, mini, go }: BuildWarningBannerProps) {
+  const { report, label, pid } = warning
   const { digest, productVersion, codes } = report
-  const openObservation = window.api.developerTools && (
-    <Button onClick={() => go({ to: 'view', view: 'observation' })}>Open Observation</Button>
-  )
+  function open() {
+    go({ to: 'client', pid })
+    go({ to: 'view', view: 'observation' })
+  }
+  const openObservation = window.api.developerTools && !mini && <Button onClick={open}>Open Observation</Button>
   return (
     <AlertBanner action={openObservation}>
       <b>Build digest unadmitted</b> ({label}) — observed {productVersion && `build ${productVersion} · `}

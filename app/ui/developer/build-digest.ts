@@ -64,8 +64,9 @@ function distinct(texts: string[]): string[] {
 
 export interface BuildWarning {
   report: BuildDigestReport
-  /** Whose build it is */
+  /** Whose build it is; of several clients, the first */
   label: string
+  pid: number
 }
 
 /** The one warning that stands over the window. The inspector shows that of the chosen client in full. */
@@ -79,5 +80,5 @@ export function buildWarning(clients: Client[], chosen: Client | null, inspected
     inspected && own ? reported.find(({ report }) => report.digest !== own.report.digest) : (own ?? reported[0])
   if (!shown) return null
   const alike = reported.filter(({ report }) => report.digest === shown.report.digest).length
-  return { report: shown.report, label: alike > 1 ? `${alike} clients` : shown.client.name }
+  return { report: shown.report, label: alike > 1 ? `${alike} clients` : shown.client.name, pid: shown.client.pid }
 }

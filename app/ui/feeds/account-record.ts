@@ -14,8 +14,8 @@ export interface RecordSource<Value, Patch> {
   /** The name under which saves of the record are announced */
   policy: PolicyName
   load: (accountId: number) => Promise<Value>
-  /** Answers with what is stored now, or with nothing when it did not save. */
-  save: (accountId: number, patch: Patch) => Promise<Value | undefined>
+  /** Answers with what is stored now, or with nothing when it did not save. Absent where others save. */
+  save?: (accountId: number, patch: Patch) => Promise<Value | undefined>
   /** The record in an announced value; undefined when it concerns something else. */
   notification?: (announced: unknown) => Value | undefined
 }
@@ -92,7 +92,7 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
     const overtaken = this.#watchAnnouncements()
     this.#change({ busy: true, error: null })
     try {
-      const value = await this.#source().save(this.#accountId, patch)
+      const value = await this.#source().save?.(this.#accountId, patch)
       this.#sent = null
       this.#adopt(value === undefined || overtaken() ? this.#stored : value, { busy: false })
       return true

@@ -7,7 +7,7 @@ import type { AccountIdentity } from '../../shared/observation.ts'
 import { accountIdentityKey, useSameIdentity } from './account-identity.ts'
 import { AccountPolls, type Reading, useAccountPoll } from './account-polls.ts'
 
-export const AREA_STATUS_POLL_MS = 60_000
+const AREA_STATUS_POLL_MS = 60_000
 const CITY_STATUS_POLL_MS = 15_000
 
 /** Something about accounts that their runs change */

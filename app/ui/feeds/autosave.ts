@@ -18,8 +18,8 @@ export interface AutosaveState<Value> {
 }
 
 interface AutosaveOptions<Value> {
-  /** `changes` are the members that differ from what is stored. Answers with what is stored now, if it tells. */
-  save: (edited: Value, changes: Partial<Value>) => Promise<Value | undefined>
+  /** `changes` are the members that differ from what is stored. Answers with what is stored now. */
+  save: (edited: Value, changes: Partial<Value>) => Promise<Value>
   isValid: (edited: Value) => boolean
 }
 
@@ -86,7 +86,7 @@ export class Autosave<Value extends object> extends Listenable<AutosaveState<Val
     const saving = this.#save(sent)
     this.#sent = sent
     try {
-      const stored = (await saving) ?? sent
+      const stored = await saving
       this.#stored = stored
       this.#settled = 'saved'
       this.#sent = null
@@ -104,7 +104,7 @@ export class Autosave<Value extends object> extends Listenable<AutosaveState<Val
     if (this.hasListeners) this.#saveSoon(edited)
   }
 
-  #save(edited: Value): Promise<Value | undefined> {
+  #save(edited: Value): Promise<Value> {
     return this.#options.save(edited, this.#changes(edited))
   }
 

@@ -1,17 +1,28 @@
 import { useEffect } from 'react'
+import type { PolicyName, PolicyRecords } from '../../shared/requests.ts'
 import { type AccountPolicySource, useAccountPolicy } from './account-policy.ts'
 import { Autosave, type AutosaveState } from './autosave.ts'
 import { useKeyed } from './keyed.ts'
 import { useListenable } from './listenable.ts'
 import { tellOtherViews } from './policy-saves.ts'
 
-interface AutosavedPolicySource<Value extends object> extends Omit<AccountPolicySource<Value, never>, 'save'> {
-  /** Sends the whole record or only what changed, as its store wants it. */
-  save: (accountId: number, edited: Value, changes: Partial<Value>) => Promise<Value | undefined>
+interface AutosavedPolicySource<Name extends PolicyName, Value extends object>
+  extends Pick<AccountPolicySource<Value, never>, 'accountId' | 'identity' | 'open'> {
+  policy: Name
+  load: (accountId: number) => Promise<PolicyRecords[Name]>
+  /**
+   * Sends the whole record or only what changed, as its store wants it. Every other view hears the answer: it is the
+   * record as the store holds it now.
+   */
+  save: (accountId: number, edited: Value, changes: Partial<Value>) => Promise<PolicyRecords[Name]>
+  /** What the editor shows and changes of the record */
+  editable: (record: PolicyRecords[Name]) => Value
   isValid?: (edited: Value) => boolean
 }
 
 export interface AutosavedPolicy<Value> extends AutosaveState<Value> {
+  /** As the store has it; null until it was read. */
+  stored: Value | null
   edit: (patch: Partial<Value>) => void
   /** Why there is nothing to edit */
   loadError: string | null
@@ -22,9 +33,18 @@ export interface AutosavedPolicy<Value> extends AutosaveState<Value> {
  * One settings record of one account for an editor that saves by itself. Saves of others, such as the switch of the
  * area on the Run order board, are taken in. What is still unsaved when the editor closes is sent then.
  */
-export function useAutosavedPolicy<Value extends object>(source: AutosavedPolicySource<Value>): AutosavedPolicy<Value> {
-  const { accountId, identity, policy, save, isValid = () => true } = source
-  const record = useAccountPolicy<Value, never>({ ...source, save: () => Promise.resolve(undefined) })
+export function useAutosavedPolicy<Name extends PolicyName, Value extends object>(
+  source: AutosavedPolicySource<Name, Value>,
+): AutosavedPolicy<Value> {
+  const { accountId, identity, open, policy, load, save, editable, isValid = () => true } = source
+  const record = useAccountPolicy<Value, never>({
+    accountId,
+    identity,
+    open,
+    policy,
+    load: async accountId => editable(await load(accountId)),
+    notification: announced => editable(announced as PolicyRecords[Name]),
+  })
   // Edits belong to the account that they were made for.
   const autosave = useKeyed(
     `${accountId}:${identity}`,
@@ -32,8 +52,8 @@ export function useAutosavedPolicy<Value extends object>(source: AutosavedPolicy
   )
   async function saveForAll(accountId: number, edited: Value, changes: Partial<Value>) {
     const value = await save(accountId, edited, changes)
-    if (value) tellOtherViews({ accountId, policy, value })
-    return value
+    tellOtherViews(accountId, policy, value)
+    return editable(value)
   }
   useEffect(() => () => autosave.flush(), [autosave])
   useEffect(() => {
@@ -41,5 +61,5 @@ export function useAutosavedPolicy<Value extends object>(source: AutosavedPolicy
   }, [autosave, record.value])
 
   const state = useListenable(autosave)
-  return { ...state, edit: autosave.edit, loadError: record.error, reload: record.reload }
+  return { ...state, stored: record.value, edit: autosave.edit, loadError: record.error, reload: record.reload }
 }

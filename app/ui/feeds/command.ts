@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { messageOf } from '../../shared/message-of.ts'
 
 /** What a view asks the core to do: one thing at a time. */
@@ -22,5 +22,8 @@ export function useCommand() {
     }
   }
 
-  return { busy, refusal, send }
+  /** What was refused is no longer wanted. */
+  const forget = useCallback(() => setRefusal(null), [])
+
+  return { busy, refusal, send, forget }
 }

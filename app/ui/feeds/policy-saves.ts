@@ -1,4 +1,4 @@
-import type { PolicySavedAnnouncement } from '../../shared/requests.ts'
+import type { PolicyName, PolicyRecords, PolicySavedAnnouncement } from '../../shared/requests.ts'
 
 type Listener = (saved: PolicySavedAnnouncement) => void
 
@@ -14,7 +14,11 @@ export function onPolicySaved(listener: Listener): () => void {
   }
 }
 
-/** The core announces no save that an editor makes by itself. */
-export function tellOtherViews(saved: PolicySavedAnnouncement): void {
-  for (const listener of views) listener(saved)
+/** For saves that the core may not announce. Another view may show any part of the record, and needs it whole. */
+export function tellOtherViews<Name extends PolicyName>(
+  accountId: number,
+  policy: Name,
+  value: PolicyRecords[Name],
+): void {
+  for (const listener of views) listener({ accountId, policy, value })
 }

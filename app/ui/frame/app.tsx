@@ -84,7 +84,7 @@ export function App() {
         </AlertBanner>
       )}
       {workspace?.scanError && <AlertBanner tone="error">{workspace.scanError}</AlertBanner>}
-      {warning && <BuildWarningBanner warning={warning} go={go} />}
+      {warning && <BuildWarningBanner warning={warning} mini={mini} go={go} />}
       <BannerSettingsContext value={banners}>
         <FleetWorkspace
           mini={mini}

@@ -3,12 +3,15 @@ import { memo, useCallback, useId, useState } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import { useCommand } from '../feeds/command.ts'
 import { useLast, useLatest, useSteady } from '../feeds/keyed.ts'
 import { usePolicyGate } from '../feeds/policy-gate.ts'
 import { useRoutineStatus } from '../feeds/routine-status.ts'
 import { tenSeconds, useNowWhen } from '../feeds/window-clock.ts'
 import { Icon } from '../look/icon.tsx'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
+import { Button } from '../pieces/button.tsx'
+import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { AlertBanner } from '../pieces/message.tsx'
 import { sameOrder } from '../pieces/reorder/order.ts'
 import { REORDER_INSTRUCTIONS } from '../pieces/reorder/reorderable-list.tsx'
@@ -18,7 +21,7 @@ import type { RowAccount } from './area-switch.ts'
 import { boardRow } from './board-rows.ts'
 import { type FactionWarsAnswer, FactionWarsOrderDialog } from './faction-wars-order.tsx'
 import { isPlanned, losesBonusKeys, orderAfterMove, withFactionWarsBelow } from './plan-order.ts'
-import { useSavedPlan } from './saved-plan.ts'
+import { type SavedPlan, useSavedPlan } from './saved-plan.ts'
 
 const NO_RUNS: ActionRun[] = []
 
@@ -104,7 +107,7 @@ const Board = memo(
     const planned = plan.order.filter(isPlanned)
     return (
       <div className="run-order">
-        {plan.fault && <AlertBanner tone="error">{plan.fault}</AlertBanner>}
+        {plan.fault && <PlanFault plan={plan} />}
         <p id={instructionsId} className="spoken">
           {REORDER_INSTRUCTIONS}
         </p>
@@ -122,6 +125,20 @@ const Board = memo(
   },
   (before, now) => !(before.visible || now.visible) || sameOrder(Object.values(before), Object.values(now)),
 )
+
+function PlanFault({ plan: { fault, isLoaded, startAgain } }: { plan: SavedPlan }) {
+  const { busy, refusal, send } = useCommand()
+  const action = !isLoaded && (
+    <Button busy={busy} onClick={handingOnFocus(() => send(startAgain))}>
+      Start again with the default order
+    </Button>
+  )
+  return (
+    <AlertBanner tone="error" action={action}>
+      {fault} {refusal}
+    </AlertBanner>
+  )
+}
 
 function never(): number {
   return 0

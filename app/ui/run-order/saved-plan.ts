@@ -16,11 +16,13 @@ export interface SavedPlan {
   /** Both answer whether it was saved. */
   saveOrder: (order: RunOrderArea[]) => Promise<boolean>
   saveSwitch: (area: RunOrderArea, on: boolean) => Promise<boolean>
+  /** Puts the default plan in the place of one that cannot be read. */
+  startAgain: () => Promise<void>
 }
 
 /** An account’s priorities as they are saved. Until they are read, the default ones stand there and cannot be changed. */
 export function useSavedPlan({ identity, sessionId }: Client): SavedPlan {
-  const { value, error, busy, update, change } = useAccountPolicy<RunOrderPlan, RunOrderPlan>({
+  const { value, error, busy, update, change, reload } = useAccountPolicy<RunOrderPlan, RunOrderPlan>({
     accountId: identity?.accountId,
     identity: sessionId,
     open: true,
@@ -39,6 +41,10 @@ export function useSavedPlan({ identity, sessionId }: Client): SavedPlan {
     saveOrder: (order: RunOrderArea[]) => update({ ...plan, order }),
     saveSwitch: (area: RunOrderArea, on: boolean) =>
       change(({ order, enabled }) => ({ order, enabled: { ...enabled, [area]: on } })),
+    async startAgain() {
+      if (identity) await saveRunOrder(identity.accountId, DEFAULT_PLAN)
+      reload()
+    },
   }
 }
 

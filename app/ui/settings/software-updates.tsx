@@ -79,7 +79,7 @@ function stateOf(phase: DesktopUpdateStatus['phase']): State | undefined {
   return phase === 'available' ? 'notice' : undefined
 }
 
-export function describeUpdateStatus({ error, phase, updateVersion, progress }: DesktopUpdateStatus): string | null {
+function describeUpdateStatus({ error, phase, updateVersion, progress }: DesktopUpdateStatus): string | null {
   if (error) return error
   switch (phase) {
     case 'unavailable':

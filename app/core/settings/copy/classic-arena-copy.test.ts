@@ -89,7 +89,7 @@ test('a preview lists what would change and writes nothing', async () => {
   const { avoidChampionIds: _, ...rules } = { ...tagArenaDefaults, enabled: true, stopAfterLoss: true }
   stores.tagArena.save(giver, rules)
   stores.tagArena.save(taker, { ...tagArenaDefaults, avoidChampionIds: [10] })
-  stores.runOrder.save(giver, { order: [...RUN_ORDER_AREAS].reverse(), enabled: { Forge: true, 'Live Arena': true } })
+  stores.runOrder.save(giver, { order: [...RUN_ORDER_AREAS].reverse(), enabled: { 'Demon Lord': true } })
 
   const { rows, skipped, ...rest } = await preview(everything())
   assert.deepEqual(
@@ -100,14 +100,20 @@ test('a preview lists what would change and writes nothing', async () => {
       ['Tag Team Arena', 'Avoid opponent squad champion families (base type IDs)', [10], null],
     ],
   )
-  assert.deepEqual(skipped, [{ area: 'Live Arena', reason: 'The source has no saved settings for this area.' }])
+  assert.deepEqual(skipped, [
+    { area: 'Live Arena', reason: 'The source has no saved settings for this area.' },
+    ...['Dungeons & keeps', 'Cursed City (Sintranos)', 'Forge', 'Faction Wars'].map(area => ({
+      area,
+      reason: 'Not copied. Set it up in this account.',
+    })),
+  ])
   assert.deepEqual(
     { ...rest, token: '' },
     { token: '', scope: 'all-areas', destinationSaved: false, warnings: [], blocked: false, changed: true },
   )
   assert.deepEqual((await changesOf(everything({ switches: true }))).slice(3), [
     ['Tag Team Arena', 'Tag Team Arena switch', false, true],
-    ['Run order', 'Forge switch', false, true],
+    ['Run order', 'Demon Lord switch', false, true],
   ])
   assert.deepEqual((await changesOf(everything({ order: true })))[3], [
     'Run order',
@@ -134,18 +140,30 @@ test('the Classic Arena alone takes its switch along when asked', async () => {
   assert.equal(stores.dailyPolicy.settings(taker).arenaFarmingEnabled, true)
 })
 
-test('the switch of the Live Arena in the Run order stays as it is', async () => {
+test('each switch is listed once, as the source has it, and no other is touched', async () => {
   const order = [...RUN_ORDER_AREAS]
-  stores.runOrder.save(giver, { order, enabled: { Forge: true, 'Live Arena': true } })
+  for (const store of [stores.liveArena, stores.tagArena]) store.update(giver, { enabled: true })
+  for (const store of [stores.ironTwins, stores.grimForest])
+    store.save(giver, { ...store.settings(giver), enabled: true })
+  stores.doomTower.save(giver, { ...doomTowerDefaults, progressionEnabled: true, silverEnabled: true })
+  const dailyPolicy = stores.dailyPolicy.settings(giver)
+  stores.dailyPolicy.save(giver, { ...dailyPolicy, dailyQuestsEnabled: true, arenaFarmingEnabled: true })
+  stores.runOrder.save(giver, { order, enabled: { 'Demon Lord': true, 'Campaign quest': true, Forge: true } })
   stores.runOrder.save(taker, { order, enabled: { 'Live Arena': false } })
+
+  const without = (await preview(everything())).rows.map(({ area, key }) => `${area}:${key}`)
   const { token, rows } = await preview(everything({ switches: true }))
-  const switches = order.filter(name => name !== 'Daily quests' && name !== 'Live Arena')
+  const switches = rows.filter(({ area, key }) => !without.includes(`${area}:${key}`))
   assert.deepEqual(
-    rows.filter(row => row.area === 'Run order').map(row => row.label),
-    switches.map(name => `${name} switch`),
+    switches.map(({ label }) => label.replace(' switch', '')),
+    [
+      ...['Live Arena', 'Tag Team Arena', 'Iron Twins', 'Doom Tower (progression)', 'Silver farming', 'Grim Forest'],
+      ...['Daily quests', 'Classic Arena', 'Demon Lord', 'Campaign quest'],
+    ],
   )
+  assert.ok(switches.every(({ after }) => after === true))
   await apply(token)
-  const enabled = { Forge: true, 'Live Arena': false }
+  const enabled = { 'Live Arena': false, 'Demon Lord': true, 'Campaign quest': true }
   assert.deepEqual(stores.runOrder.settings(taker), { order, enabled })
 })
 

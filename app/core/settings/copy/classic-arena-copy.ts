@@ -158,7 +158,7 @@ function copiedFrom({ Heroes }: RosterReading): Map<number, unknown> {
   return new Map(Heroes.map(({ Id, TypeId, InStorage, InBathhouse }) => [Id, { TypeId, InStorage, InBathhouse }]))
 }
 
-export function validateCopyRequest(request: unknown): CopyRequest {
+function validateCopyRequest(request: unknown): CopyRequest {
   if (request === undefined)
     return { scope: 'this-area', include: { order: false, switches: false, assignments: false } }
   if (!fits(record({ scope: copyScope, include: anything }), request)) throw new Error('Invalid copy request.')

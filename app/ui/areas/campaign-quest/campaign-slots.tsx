@@ -1,5 +1,5 @@
 import './campaign-slots.css'
-import { memo, type ReactNode, useDeferredValue, useMemo, useState } from 'react'
+import { memo, type ReactNode, useDeferredValue, useMemo } from 'react'
 import type { AccountIdentity } from '../../../shared/observation.ts'
 import type { CampaignTeam } from '../../../shared/settings/campaign-team.ts'
 import { isEligible, type RosterHeroObservation } from '../../../shared/snapshot/roster.ts'
@@ -15,9 +15,12 @@ import { useChampions } from '../champions.ts'
 
 interface CampaignSlotsProps {
   identity: AccountIdentity
-  saved: CampaignTeam | null
+  /** Who stands where; 0 is nobody. */
+  slots: CampaignTeam
   isOpen: boolean
   busy: boolean
+  /** Slots count from 0. */
+  onChoose: (slot: number, heroId: number) => void
   onSave: (slots: CampaignTeam) => Promise<void>
   onCancel: () => void
   /** One more control */
@@ -26,8 +29,7 @@ interface CampaignSlotsProps {
 
 /** Four champions on their road. */
 export function CampaignSlots(props: CampaignSlotsProps) {
-  const { identity, saved, isOpen, busy, onSave, onCancel, children } = props
-  const [slots, setSlots] = useState<CampaignTeam>(saved ?? [0, 0, 0, 0])
+  const { identity, slots, isOpen, busy, onChoose, onSave, onCancel, children } = props
   const roster = useAnswer({ about: 'roster', ask: () => window.api.getRoster(identity) })
   const refreshing = useCommand()
   const error = refreshing.refusal ?? roster.error
@@ -51,7 +53,6 @@ export function CampaignSlots(props: CampaignSlotsProps) {
         <ol className="march">
           {slots.map((id, index) => {
             const typeId = find(id)?.TypeId
-            const slot = index + 1
             return (
               // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place
               <li key={index}>
@@ -60,15 +61,15 @@ export function CampaignSlots(props: CampaignSlotsProps) {
                 ) : (
                   <Portrait typeId={typeId} grade={champions.gradeOf(typeId)} />
                 )}
-                <span aria-hidden="true">Slot {slot}</span>
+                <span aria-hidden="true">Slot {index + 1}</span>
                 <SlotSelect
-                  slot={slot}
+                  slot={index}
                   id={id}
                   isMissing={id !== 0 && typeId === undefined}
                   heroes={offeredHeroes}
                   taken={offered}
                   champions={champions}
-                  setSlots={setSlots}
+                  onChoose={onChoose}
                 />
               </li>
             )
@@ -92,22 +93,20 @@ export function CampaignSlots(props: CampaignSlotsProps) {
 type Hero = Pick<RosterHeroObservation, 'Id' | 'TypeId' | 'Grade' | 'Level' | 'InStorage' | 'InBathhouse'>
 
 interface SlotSelectProps {
-  /** From 1 */
   slot: number
-  /** Who stands in it; 0 is nobody. */
   id: number
   /** He has left the account. */
   isMissing: boolean
   heroes: Hero[] | undefined
   taken: CampaignTeam
   champions: ReturnType<typeof useChampions>
-  setSlots: (change: (slots: CampaignTeam) => CampaignTeam) => void
+  onChoose: CampaignSlotsProps['onChoose']
 }
 
 const SlotSelect = memo(function SlotSelect(props: SlotSelectProps) {
-  const { slot, id, isMissing, heroes = [], taken, champions, setSlots } = props
+  const { slot, id, isMissing, heroes = [], taken, champions, onChoose } = props
   const options = useMemo(() => {
-    const others = taken.toSpliced(slot - 1, 1)
+    const others = taken.toSpliced(slot, 1)
     return heroes.map(hero => ({
       value: hero.Id,
       label: heroLabel(hero, champions.nameOf(hero.TypeId)),
@@ -118,14 +117,14 @@ const SlotSelect = memo(function SlotSelect(props: SlotSelectProps) {
   return (
     <Select
       className="tall"
-      aria-label={`Campaign slot ${slot}`}
+      aria-label={`Campaign slot ${slot + 1}`}
       value={id}
       options={[
         { value: 0, label: 'Choose an owned champion' },
         ...(isMissing ? [{ value: id, label: `Missing champion ${id}`, disabled: true }] : []),
         ...options,
       ]}
-      onChange={chosen => setSlots(slots => slots.with(slot - 1, chosen))}
+      onChange={chosen => onChoose(slot, chosen)}
     />
   )
 })

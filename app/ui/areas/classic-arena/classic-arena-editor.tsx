@@ -4,12 +4,14 @@ import { resource } from '../../../shared/resources.ts'
 import { accountOf } from '../../../shared/snapshot/reading.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import type { EditorPanelProps } from '../../navigation/panel-props.ts'
+import { Button } from '../../pieces/button.tsx'
 import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import { EditorUnavailableNotice, Note, Refusal, StatusLine } from '../../pieces/message.tsx'
 import { formatCount } from '../../words/figures.ts'
 import { readArenaInboxRefills } from '../arena/inbox-refill-read.ts'
 import { ArenaInboxRefillTiles } from '../arena/inbox-refills.tsx'
 import { useQuestTeams } from '../arena/quest-teams.ts'
+import { FirstStep } from '../first-step.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
 import { SaveStatus } from '../save-status.tsx'
 import { useClassicArenaPolicy } from './classic-arena-policy.ts'
@@ -29,6 +31,24 @@ export function ClassicArenaEditor(props: EditorPanelProps) {
     <>
       {!client.identity && (
         <EditorUnavailableNotice title="Account not read" detail={client.error?.message ?? WAITING} />
+      )}
+      {policy.isSaved !== undefined && (
+        <FirstStep
+          isDone={policy.isSaved}
+          action={
+            <Button
+              kind="main"
+              // Unlike a disabled one it keeps the focus.
+              aria-disabled={policy.isSaved}
+              busy={policy.progress === 'saving'}
+              onClick={() => policy.edit({})}
+            >
+              Save these rules
+            </Button>
+          }
+        >
+          Classic Arena plays once rules are saved for this account. Any change below saves them, too.
+        </FirstStep>
       )}
       {content}
       <NextRunNote client={client} policy={policy} />
@@ -88,13 +108,14 @@ const WAITING = 'Waiting for account identity and balances before loading or sav
 function Progress({ client: { identity }, policy }: ClassicPanelProps) {
   if (!identity) return <StatusLine>Account identity not read — policy editing unavailable.</StatusLine>
   const isUnread = policy.loadError !== null
+  const idle = policy.isSaved === false ? 'These rules are not saved yet.' : 'Changes save automatically.'
   return (
     <SaveStatus
       policy={policy}
       accountId={identity.accountId}
       loading="Loading account settings…"
       words={{
-        idle: isUnread ? 'Settings not read — editing unavailable.' : 'Changes save automatically.',
+        idle: isUnread ? 'Settings not read — editing unavailable.' : idle,
         saved: 'All changes saved.',
         error: 'Last save failed — edit any setting to retry.',
       }}

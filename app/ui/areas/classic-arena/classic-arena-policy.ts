@@ -8,24 +8,21 @@ import { accountSource } from '../../feeds/account-identity.ts'
 import { useAutosavedPolicy } from '../../feeds/autosaved-policy.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 
-/**
- * `isSaved`: the account has rules of its own. Without any the routine does not fight for it, so that even an edit that
- * was undone is worth saving then.
- */
+/** `isSaved`: the account has rules of its own. Without any the routine does not fight for it. */
 type EditedRules = ClassicArenaPolicy & { isSaved: boolean }
 
 export type ClassicArenaPolicyEdits = ReturnType<typeof useClassicArenaPolicy>
 
 export function useClassicArenaPolicy(client: Client) {
-  const { getClassicArenaSettings, saveClassicArenaSettings } = window.api
-  const record = useAutosavedPolicy<EditedRules>({
+  const { getClassicArenaSettings: load, saveClassicArenaSettings } = window.api
+  const record = useAutosavedPolicy({
     ...accountSource(client),
     policy: 'classic-arena',
-    load: async accountId => editedRules(await getClassicArenaSettings(accountId)),
-    notification: saved => editedRules(saved as ClassicArenaPolicy | null),
+    load,
+    editable: editedRules,
     async save(accountId, { isSaved: _, ...rules }) {
       await saveClassicArenaSettings(accountId, rules)
-      return undefined
+      return load(accountId)
     },
     isValid: ({ isSaved: _, ...rules }) => fits(classicArenaPolicy, rules),
   })
@@ -33,6 +30,9 @@ export function useClassicArenaPolicy(client: Client) {
     ...record,
     rules: record.edited ?? editedRules(null),
     isReady: record.edited !== null,
+    /** Absent until that is known */
+    isSaved: record.stored?.isSaved,
+    /** Gives an account its first rules also when nothing else of them changes. */
     edit: (patch: Partial<ClassicArenaPolicy>) => record.edit({ ...patch, isSaved: true }),
   }
 }

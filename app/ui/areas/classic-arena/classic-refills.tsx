@@ -1,8 +1,8 @@
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
-import { InboxRefillFields } from '../arena/inbox-refill-fields.tsx'
 import type { InboxRefillRead } from '../arena/inbox-refill-read.ts'
 import { ObservedInboxRefills } from '../arena/inbox-refills.tsx'
+import { InboxRefillFields } from '../arena/refill-fields.tsx'
 import type { ClassicArenaPolicyEdits } from './classic-arena-policy.ts'
 
 interface ClassicRefillsProps {
@@ -19,7 +19,7 @@ export function ClassicRefills({ policy, inbox }: ClassicRefillsProps) {
         label="Allowed refill budget policy"
         aside={<small>Saved per account</small>}
       >
-        <InboxRefillFields rules={policy.rules} disabled={!policy.isReady} edit={policy.edit} />
+        <InboxRefillFields policy={policy} perDay="Additional refills per game day" />
         <Note>
           Expiring refills are used first and never count against the additional limit. Free page refresh runs when no
           eligible opponent remains. No gem purchases.

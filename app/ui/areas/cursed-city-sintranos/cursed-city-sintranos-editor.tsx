@@ -1,5 +1,5 @@
 import { resource } from '../../../shared/resources.ts'
-import { type CursedCityPolicy, cursedCityDefaults } from '../../../shared/settings/cursed-city.ts'
+import { cursedCityDefaults } from '../../../shared/settings/cursed-city.ts'
 import { accountOf, resourceAmount } from '../../../shared/snapshot/reading.ts'
 import { accountSource } from '../../feeds/account-identity.ts'
 import { cursedCity, useAreaStatus } from '../../feeds/area-status.ts'
@@ -43,10 +43,11 @@ export function CursedCityEditor(props: EditorPanelProps) {
   const { client, journal } = props
   const accountId = client.identity?.accountId
   const { getCursedCitySettings: load, saveCursedCitySettings } = window.api
-  const edits = useAutosavedPolicy<CursedCityPolicy>({
+  const edits = useAutosavedPolicy({
     ...accountSource(client),
     policy: 'cursed-city',
     load,
+    editable: policy => policy,
     save: (accountId, _, changes) => saveCursedCitySettings(accountId, changes),
   })
   const { edited: policy, edit } = edits

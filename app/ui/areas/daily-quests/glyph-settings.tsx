@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react'
 import type { GlyphPolicy } from '../../../shared/settings/daily-policy.ts'
 import { AccountPolls, useAccountPoll } from '../../feeds/account-polls.ts'
 import type { DailyPolicyState } from '../../feeds/daily-policy-state.ts'
-import { useUnsaved } from '../../feeds/unsaved.ts'
+import { Drafts, useUnsaved } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { Field } from '../../pieces/field.tsx'
@@ -25,6 +25,8 @@ const stocks = new AccountPolls(identity => window.api.getGlyphStock(identity), 
 /** Nothing chosen is stored as no policy. */
 const NO_GLYPHS: GlyphPolicy = { gearLevel: 0, materialIds: [] }
 
+const drafts = new Drafts<GlyphPolicy>()
+
 const LEVELS = GLYPH_GEAR_LEVELS.map(value => ({ value, label: value === 0 ? '0' : `+${value}` }))
 const TYPES = GLYPH_TYPES.map(value => ({ value, label: value }))
 
@@ -40,7 +42,7 @@ interface GlyphSettingsProps {
 export function GlyphSettings({ client, policy, disabled, isShown }: GlyphSettingsProps) {
   const { settings, busy, gateReasons } = policy
   const stored = settings && (settings.glyphPolicy ?? NO_GLYPHS)
-  const draft = useUnsaved(stored, glyphs =>
+  const draft = useUnsaved(drafts.of(client.identity?.accountId), stored, glyphs =>
     policy.save({ glyphPolicy: glyphs.materialIds.length > 0 ? glyphs : null }),
   )
   const { gearLevel, materialIds } = draft.shown ?? NO_GLYPHS

@@ -11,11 +11,15 @@ import { DemonLordHistory } from './demon-lord-history.tsx'
 import { useDemonLordPolicy } from './demon-lord-policy.ts'
 import { DemonLordSettings } from './demon-lord-settings.tsx'
 import { demonLordNextKeyCountdown, demonLordResetCountdown } from './key-words.ts'
+import { LowDamageHold, useLowDamageHold } from './low-damage-hold.tsx'
 import { RareTeam } from './rare-team.tsx'
 
 export function DemonLordEditor(props: EditorPanelProps) {
-  const { client, journal } = props
+  const { client, demo, journal } = props
   const policy = useDemonLordPolicy(client)
+  const { hold: low, error } = useLowDamageHold(client)
+  // Where keys add up, a low one holds nothing.
+  const hold = policy.isReady && policy.shown.useCumulativeDamage ? null : low
   return (
     <FramedEditor
       {...props}
@@ -30,9 +34,14 @@ export function DemonLordEditor(props: EditorPanelProps) {
           invalid="Check the policy. List each difficulty once."
         />
       }
+      notice={(hold || error !== null) && <LowDamageHold client={client} demo={demo} hold={hold} error={error} />}
       keepPanelsMounted={false}
       tabs={[
-        { id: 'settings', label: 'Settings', content: <DemonLordSettings {...props} policy={policy} /> },
+        {
+          id: 'settings',
+          label: 'Settings',
+          content: <DemonLordSettings client={client} policy={policy} hold={hold} />,
+        },
         { id: 'team', label: 'Team', content: <RareTeam client={client} policy={policy} /> },
         { id: 'history', label: 'History', content: <DemonLordHistory client={client} runs={journal.runs} /> },
       ]}

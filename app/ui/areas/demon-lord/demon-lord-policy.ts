@@ -10,12 +10,13 @@ type EditedPolicy = Omit<DemonLordPolicy, 'advancedRarePresetId'> & { advancedRa
 export type DemonLordEdits = ReturnType<typeof useDemonLordPolicy>
 
 export function useDemonLordPolicy(client: Client) {
-  const { getDemonLordPolicy, saveDemonLordPolicy } = window.api
-  const policy = useAutosavedPolicy<EditedPolicy>({
+  const { getDemonLordPolicy: load, saveDemonLordPolicy: save } = window.api
+  const policy = useAutosavedPolicy({
     ...accountSource(client),
     policy: 'demon-lord',
-    load: async accountId => withTeam(await getDemonLordPolicy(accountId)),
-    save: async (accountId, edited) => withTeam(await saveDemonLordPolicy(accountId, edited)),
+    load,
+    editable: withTeam,
+    save,
     isValid: edited => fits(demonLordUpdate, edited),
   })
   return { ...policy, shown: policy.edited ?? withTeam(demonLordDefaults), isReady: policy.edited !== null }

@@ -1,9 +1,13 @@
 import './demon-lord.css'
 import { demonLordPeriod } from '../../../shared/demon-lord-period.ts'
-import { DEMON_LORD_DIFFICULTY_COUNT, demonLordDefaults } from '../../../shared/settings/demon-lord.ts'
+import {
+  DEMON_LORD_DIFFICULTY_COUNT,
+  type DemonLordHold,
+  demonLordDefaults,
+} from '../../../shared/settings/demon-lord.ts'
 import { okSnapshot } from '../../../shared/snapshot/reading.ts'
 import { useTimed } from '../../feeds/window-clock.ts'
-import type { AreaPanelProps } from '../../navigation/panel-props.ts'
+import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Field } from '../../pieces/field.tsx'
 import { Note } from '../../pieces/message.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
@@ -15,15 +19,18 @@ import { demonLordDifficultyName } from '../../words/difficulties.ts'
 import { counted } from '../../words/phrases.ts'
 import { DemonLordDamageCell } from './demon-lord-damage.tsx'
 import type { DemonLordEdits } from './demon-lord-policy.ts'
-import { LowDamageHold, useLowDamageHold } from './low-damage-hold.tsx'
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => ({ value: hour + 1, label: String(hour + 1) }))
 
-export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdits }) {
-  const { client, demo, policy } = props
+interface DemonLordSettingsProps {
+  client: Client
+  policy: DemonLordEdits
+  /** What keeps further keys back */
+  hold: DemonLordHold | null
+}
+
+export function DemonLordSettings({ client, policy, hold }: DemonLordSettingsProps) {
   const { shown, edit, isReady } = policy
-  const low = useLowDamageHold(client)
-  const hold = shown.useCumulativeDamage && isReady ? null : low.hold
   const tracker = okSnapshot(client.result)?.state.Account?.DemonLord
   const rows = tracker?.Error === null ? tracker.Difficulties : []
   const isToday = useTimed(now => demonLordPeriod(okSnapshot(client.result), now) !== null)
@@ -38,7 +45,6 @@ export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdi
 
   return (
     <>
-      <LowDamageHold client={client} demo={demo} error={low.error} hold={hold} />
       <Columns>
         <Section title="Key allocation">
           <p>
@@ -54,6 +60,7 @@ export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdi
           <Field
             label="Use multiple keys per difficulty"
             note={
+              isReady &&
               shown.useCumulativeDamage &&
               'Reach the top-chest damage target on the highest enabled difficulty before moving down.'
             }
@@ -124,8 +131,8 @@ export function DemonLordSettings(props: AreaPanelProps & { policy: DemonLordEdi
         )}
         <Note>
           The routine claims pending chests first.
-          {!shown.useCumulativeDamage && ' It uses one key per enabled difficulty in priority order.'} Set your saved
-          team and Quick Battle in Raid.
+          {isReady && !shown.useCumulativeDamage && ' It uses one key per enabled difficulty in priority order.'} Set
+          your saved team and Quick Battle in Raid.
         </Note>
       </Section>
     </>

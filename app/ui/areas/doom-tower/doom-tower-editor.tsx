@@ -32,10 +32,11 @@ export interface TowerTabProps {
 export function DoomTowerEditor(props: EditorPanelProps) {
   const { client } = props
   const { getDoomTowerPolicy: load, saveDoomTowerPolicy: save } = window.api
-  const edits = useAutosavedPolicy<DoomTowerPolicy>({
+  const edits = useAutosavedPolicy({
     ...accountSource(client),
     policy: 'doom-tower',
     load,
+    editable: policy => policy,
     save,
     isValid: policy => fits(doomTowerPolicy, policy),
   })

@@ -47,10 +47,12 @@ export function GoldKeys({ policy, edit, isReady, tower, plan, champions }: Towe
               own saved tower team, unless one is chosen in the Team tab. The schedule estimates progress from the
               standard 10-key daily grant; the bot uses the observed gold-key balance in the pinned strip for each run.
             </p>
-            <p>
-              Order: {difficultyOrder ? 'per-account override' : 'default (Hard first)'} — both difficulties keep
-              scheduling coverage within the rotation.
-            </p>
+            {isReady && (
+              <p>
+                Order: {difficultyOrder ? 'per-account override' : 'default (Hard first)'} — both difficulties keep
+                scheduling coverage within the rotation.
+              </p>
+            )}
           </Popover>
           {isReady && (
             <ul className="rules" aria-label="Doom Tower rule status">

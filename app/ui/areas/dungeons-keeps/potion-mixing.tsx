@@ -13,7 +13,7 @@ const POTIONS = ['Magic', 'Force', 'Spirit', 'Void', 'Arcane'].flatMap((affinity
 const OPTIONS = [{ value: 0, label: 'Off' }, ...POTIONS]
 
 /** The potion for the Advanced quest, and what mixing it must leave. */
-export function PotionMixing({ form: { potionMix }, disabled, edit }: DungeonFormProps) {
+export function PotionMixing({ form: { potionMix }, edit }: DungeonFormProps) {
   const { outputId = 0, ingredientReserve = 0, silverReserve = 0 } = potionMix ?? {}
   const mix = { outputId, ingredientReserve, silverReserve }
   const costs = outputId % 10 === 2 ? '10 Lesser potions and 20,000 silver' : '10 Greater potions and 100,000 silver'
@@ -28,7 +28,6 @@ export function PotionMixing({ form: { potionMix }, disabled, edit }: DungeonFor
           <Select
             value={outputId}
             options={OPTIONS}
-            disabled={disabled}
             onChange={outputId => edit({ potionMix: outputId === 0 ? null : { ...mix, outputId } })}
           />
         </Field>
@@ -40,7 +39,6 @@ export function PotionMixing({ form: { potionMix }, disabled, edit }: DungeonFor
               required
               min={0}
               max={INT32_MAX}
-              disabled={disabled}
               value={ingredientReserve}
               onChange={ingredientReserve => edit({ potionMix: { ...mix, ingredientReserve } })}
             />
@@ -51,7 +49,6 @@ export function PotionMixing({ form: { potionMix }, disabled, edit }: DungeonFor
               min={0}
               max={Number.MAX_SAFE_INTEGER}
               step={1000}
-              disabled={disabled}
               value={silverReserve}
               onChange={silverReserve => edit({ potionMix: { ...mix, silverReserve } })}
             />

@@ -21,7 +21,7 @@ const SHAPES: Record<number, SilhouetteName> = {
 }
 
 /** The cleared stages that are repeated, in their order. */
-export function ReplayStages({ form: { stages }, disabled, edit }: DungeonFormProps) {
+export function ReplayStages({ form: { stages }, edit }: DungeonFormProps) {
   const change = (changed: DungeonStage) =>
     edit({ stages: stages.map(stage => (stage.regionId === changed.regionId ? changed : stage)) })
   return (
@@ -34,7 +34,7 @@ export function ReplayStages({ form: { stages }, disabled, edit }: DungeonFormPr
           className="dungeon-order"
           label="Dungeon replay order"
           order={stages.map(({ regionId }) => regionId)}
-          writable={!disabled}
+          writable
           name={dungeonName}
           onChange={order =>
             edit({ stages: order.flatMap(id => stages.find(({ regionId }) => regionId === id) ?? []) })
@@ -47,10 +47,10 @@ export function ReplayStages({ form: { stages }, disabled, edit }: DungeonFormPr
                 <>
                   <Silhouette name={SHAPES[regionId] ?? 'dragon'} lit />
                   <h4 className="list-name">{dungeonName(regionId)}</h4>
-                  <StageChoice stage={stage} disabled={disabled || moving} onChange={change} />
+                  <StageChoice stage={stage} disabled={moving} onChange={change} />
                   <RemoveButton
                     label={`Remove ${dungeonName(regionId)}`}
-                    disabled={disabled || moving}
+                    disabled={moving}
                     onRemove={() => edit({ stages: stages.filter(other => other !== stage) })}
                   />
                 </>
@@ -61,7 +61,6 @@ export function ReplayStages({ form: { stages }, disabled, edit }: DungeonFormPr
       )}
       <AddDungeon
         listed={stages.map(({ regionId }) => regionId)}
-        disabled={disabled}
         onAdd={regionId => {
           const stageNumber = dungeonStages(regionId, HARD) ? 20 : 15
           edit({ stages: [...stages, { regionId, difficultyId: NORMAL, stageNumber }] })
@@ -114,11 +113,10 @@ function StageChoice({ stage, disabled, onChange }: StageChoiceProps) {
 
 interface AddDungeonProps {
   listed: number[]
-  disabled: boolean
   onAdd: (regionId: number) => void
 }
 
-function AddDungeon({ listed, disabled, onAdd }: AddDungeonProps) {
+function AddDungeon({ listed, onAdd }: AddDungeonProps) {
   const [chosen, setChosen] = useState(0)
   const free = DUNGEONS.filter(({ regionId }) => !listed.includes(regionId))
   const shown = free.find(({ regionId }) => regionId === chosen) ?? free[0]
@@ -128,13 +126,10 @@ function AddDungeon({ listed, disabled, onAdd }: AddDungeonProps) {
       <Select
         aria-label="Dungeon"
         value={shown.regionId}
-        disabled={disabled}
         options={free.map(({ regionId, name }) => ({ value: regionId, label: name }))}
         onChange={setChosen}
       />
-      <Button disabled={disabled} onClick={handingOnFocus(() => onAdd(shown.regionId))}>
-        Add dungeon
-      </Button>
+      <Button onClick={handingOnFocus(() => onAdd(shown.regionId))}>Add dungeon</Button>
     </Actions>
   )
 }

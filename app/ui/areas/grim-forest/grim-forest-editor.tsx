@@ -74,10 +74,11 @@ const PICK_PRIORITIES: { value: GrimForestPolicy['championPickPriority']; label:
 export function GrimForestEditor(props: EditorPanelProps) {
   const { client, journal } = props
   const { getGrimForestPolicy: load, saveGrimForestPolicy: save } = window.api
-  const edits = useAutosavedPolicy<GrimForestPolicy>({
+  const edits = useAutosavedPolicy({
     ...accountSource(client),
     policy: 'grim-forest',
     load,
+    editable: policy => policy,
     save,
     isValid: policy => fits(grimForestPolicy, policy),
   })

@@ -35,7 +35,7 @@ function policyWith(members: Record<string, number[]>, change: Partial<typeof li
   return { ...liveArenaDefaults, selectedTags: [100], roles, ...change }
 }
 
-test('a slot gets the first free champion of its role, else of the pool, and no family twice', () => {
+test('a slot gets the first free champion of its role, else the strongest of the pool, and no family twice', () => {
   const roster = [
     hero(1),
     hero(2, { InStorage: true }),
@@ -47,7 +47,7 @@ test('a slot gets the first free champion of its role, else of the pool, and no 
   const policy = policyWith({ Damage: [2, 1], Support: [3, 99], Utility: [] })
   policy.slotRoles = ['damage', 'support', 'utility', 'damage', 'support']
   const pool = draftPool(policy, roster)
-  assert.deepEqual(pool.picks, [1, 99, 4, 5, null])
+  assert.deepEqual(pool.picks, [1, 99, 'strongest', 'strongest', null])
   assert.deepEqual(
     pool.unassigned.map(({ Id }) => Id),
     [4, 5],

@@ -18,9 +18,15 @@ export interface DraftPool {
   assigned: Set<number>
   /** Tagged, but in no role */
   unassigned: RosterHero[]
-  /** Null where nobody is left */
-  picks: (number | null)[]
+  /** Whom each slot would get */
+  picks: SlotPick[]
 }
+
+/**
+ * A champion by its own id. Where a role has run out, the match takes the strongest of the pool, whom it alone knows; null
+ * where nobody is left.
+ */
+type SlotPick = number | 'strongest' | null
 
 export function draftPool(policy: LiveArenaPolicy, roster: RosterHero[]): DraftPool {
   const heroes = new Map(roster.map(hero => [hero.Id, hero]))
@@ -47,21 +53,28 @@ function countTags(roster: RosterHero[]): Map<number, number> {
   return counts
 }
 
-/** The first free champion of each slot’s role, else of the whole pool. No family is picked twice. */
-export function previewSlotPicks(
+/** The first free champion of each slot’s role. No family is picked twice. */
+function previewSlotPicks(
   { slotRoles, roles }: Pick<LiveArenaPolicy, 'slotRoles' | 'roles'>,
   heroes: DraftPool['heroes'],
   tagged: RosterHero[],
-): (number | null)[] {
+): SlotPick[] {
   const taken = new Set<number>()
+  let unnamed = 0
   // A champion that the roster lacks is a family of its own.
   const familyOf = (id: number) => championFamilyBase(heroes.get(id)?.TypeId ?? -id)
   const isFree = (id: number) => !taken.has(familyOf(id)) && !isVaulted(heroes.get(id))
   return slotRoles.map(slotRole => {
     const members = roles.find(role => role.id === slotRole)?.championIds ?? []
-    const pick = members.find(isFree) ?? tagged.find(hero => isFree(hero.Id))?.Id ?? null
-    if (pick !== null) taken.add(familyOf(pick))
-    return pick
+    const pick = members.find(isFree)
+    if (pick !== undefined) {
+      taken.add(familyOf(pick))
+      return pick
+    }
+    const free = tagged.map(hero => hero.Id).filter(isFree)
+    if (new Set(free.map(familyOf)).size <= unnamed) return null
+    unnamed++
+    return 'strongest'
   })
 }
 

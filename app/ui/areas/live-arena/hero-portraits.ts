@@ -7,7 +7,7 @@ import { Listenable } from '../../feeds/listenable.ts'
 import type { RosterHero } from './draft-pool.ts'
 
 /** More at once would hold up the page and the core. */
-export const PORTRAIT_BATCH_SIZE = 16
+const PORTRAIT_BATCH_SIZE = 16
 const PASSES_AFTER_MS = [0, 1000, 3000]
 
 /** The game’s own pictures, by the families of champions. Each is asked for once in a round. */

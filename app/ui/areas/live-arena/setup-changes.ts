@@ -78,7 +78,7 @@ export function addRole(name: string): Change {
 }
 
 /** Such as "custom_tank", or "custom_tank_2" beside one that is called alike. */
-export function customRoleId(name: string, roles: Pick<LiveArenaRole, 'id'>[]): string {
+function customRoleId(name: string, roles: Pick<LiveArenaRole, 'id'>[]): string {
   const slug = name
     .toLowerCase()
     .replaceAll(/[^a-z0-9]+/g, '_')

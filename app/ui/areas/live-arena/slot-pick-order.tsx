@@ -1,5 +1,6 @@
 import './slot-pick-order.css'
 import { useState } from 'react'
+import { Icon } from '../../look/icon.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -28,20 +29,19 @@ export function SlotPickOrder({ draft }: { draft: Draft }) {
   )
 }
 
-function Place({ slot, draft: { policy, pool, nameOf, gradeOf } }: { slot: number; draft: Draft }) {
-  const pick = pool.picks[slot] ?? null
-  const hero = pick === null ? undefined : pool.heroes.get(pick)
-  const name = pick === null ? 'No eligible champion' : nameOf(pick)
+function Place({ slot, draft }: { slot: number; draft: Draft }) {
+  const { policy, pool, gradeOf } = draft
+  const pick = pool.picks[slot]
+  const hero = typeof pick === 'number' ? pool.heroes.get(pick) : undefined
+  const name = pickName(slot, draft) ?? 'No eligible champion'
   return (
     <li>
+      {pick && <SlotFlag slot={slot + 1} />}
       {hero ? (
-        <>
-          <SlotFlag slot={slot + 1} />
-          <DraftFace hero={hero} name={name} grade={gradeOf(hero.Id)} plain />
-        </>
+        <DraftFace hero={hero} name={name} grade={gradeOf(hero.Id)} plain />
       ) : (
         <span className="slot-empty" title={name}>
-          {slot + 1}
+          {pick === 'strongest' ? <Icon name="crown" /> : slot + 1}
         </span>
       )}
       <span className="spoken">{name}</span>
@@ -50,7 +50,14 @@ function Place({ slot, draft: { policy, pool, nameOf, gradeOf } }: { slot: numbe
   )
 }
 
-function SlotRoles({ draft: { policy, pool, change, nameOf } }: { draft: Draft }) {
+/** Null where nobody is left */
+function pickName(slot: number, { pool, nameOf }: Draft): string | null {
+  const pick = pool.picks[slot] ?? null
+  return typeof pick === 'number' ? nameOf(pick) : pick && 'Strongest of the pool'
+}
+
+function SlotRoles({ draft }: { draft: Draft }) {
+  const { policy, change } = draft
   // A slot has no name of its own: each row keeps one, so that its select keeps the focus whatever is chosen.
   const [rows, setRows] = useState([0, 1, 2, 3, 4])
   const roleIn = (row: number) => policy.slotRoles[rows.indexOf(row)] ?? ''
@@ -70,21 +77,18 @@ function SlotRoles({ draft: { policy, pool, change, nameOf } }: { draft: Draft }
       name={row => roleName(policy, roleIn(row))}
       onChange={reorder}
     >
-      {(row, slot, moving) => {
-        const pick = pool.picks[slot] ?? null
-        return (
-          <>
-            <Select
-              aria-label={`Slot ${slot + 1} role`}
-              value={roleIn(row)}
-              options={policy.roles.map(role => ({ value: role.id, label: role.name }))}
-              disabled={moving}
-              onChange={role => change(setSlotRole(slot, role))}
-            />
-            <span className="list-name cut">{pick === null ? '—' : nameOf(pick)}</span>
-          </>
-        )
-      }}
+      {(row, slot, moving) => (
+        <>
+          <Select
+            aria-label={`Slot ${slot + 1} role`}
+            value={roleIn(row)}
+            options={policy.roles.map(role => ({ value: role.id, label: role.name }))}
+            disabled={moving}
+            onChange={role => change(setSlotRole(slot, role))}
+          />
+          <span className="list-name cut">{pickName(slot, draft) ?? '—'}</span>
+        </>
+      )}
     </ReorderableList>
   )
 }

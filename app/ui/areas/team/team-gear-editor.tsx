@@ -10,7 +10,7 @@ import { tagPresetIds } from '../../../shared/squad-gear.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { fetchChampionCatalog } from '../../feeds/champion-catalog.ts'
 import { useCommand } from '../../feeds/command.ts'
-import { useUnsaved } from '../../feeds/unsaved.ts'
+import { Drafts, useUnsaved } from '../../feeds/unsaved.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, StatusLine } from '../../pieces/message.tsx'
@@ -19,10 +19,13 @@ import { StateLabel } from '../../pieces/state.tsx'
 import { counted } from '../../words/phrases.ts'
 import { nameChampionsInText } from '../../words/squads.ts'
 import { useChampions } from '../champions.ts'
+import { UnsavedNote } from '../save-button.tsx'
 import { GearLine } from './gear-line.tsx'
 import { judgeGear, targetHeroes } from './gear-verdict.ts'
 import { SavedSquads } from './saved-squads.tsx'
 import { TeamChoice } from './team-choice.tsx'
+
+const drafts = new Drafts<SquadGearSelection>()
 
 interface TeamGearEditorProps {
   accountId: number | null
@@ -49,7 +52,7 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
   const { busy, refusal, send } = useCommand()
   const [notice, setNotice] = useState('')
   const [validation, setValidation] = useState<Validation | null>(null)
-  const draft = useUnsaved(answer?.view.selection ?? null, store)
+  const draft = useUnsaved(drafts.of(accountId, area), answer?.view.selection ?? null, store)
 
   if (accountId === null) return <EmptyFamilyNote>Waiting for an identified account.</EmptyFamilyNote>
   if (error !== null) return <AlertBanner tone="error">{error}</AlertBanner>
@@ -98,6 +101,7 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
         {refusal !== null && <AlertBanner tone="error">{refusal}</AlertBanner>}
         {notice && <StatusLine state="done">{notice}</StatusLine>}
       </EditorFoot>
+      <UnsavedNote isChanged={draft.isChanged} onDiscard={draft.discard} />
       <Section title="Team and gear">
         <GearLine heroIds={targetHeroes(facts)} heroTypes={view.heroTypes} squad={squad} />
         <TeamChoice area={area} selection={selection} view={view} squads={offered} edit={edit} />

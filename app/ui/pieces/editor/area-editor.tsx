@@ -53,6 +53,8 @@ interface AreaEditorProps {
   headerActions?: ReactNode
   /** How the last change is getting on: a `StatusLine` beside the tabs. */
   status?: ReactNode
+  /** What needs the operator, before whichever tab is shown */
+  notice?: ReactNode
   ariaLabel?: string
   /** Whether tabs keep their state while another one is shown; "lazy" ones from their first showing on. */
   keepPanelsMounted?: boolean | 'lazy'
@@ -127,6 +129,7 @@ export function AreaEditor(props: AreaEditorProps) {
         </div>
       </header>
       <div className="editor-body scrolls">
+        {props.notice}
         {tabs
           .filter(({ id }) => isDrawn(id))
           .map(({ id, content }) => (
