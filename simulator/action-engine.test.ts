@@ -3,6 +3,7 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { after, before, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
+import { resource } from '../app/shared/resources.ts'
 import type { ActionFault } from './scenario.ts'
 import { startTestGame, type TestGame } from './test-game.ts'
 
@@ -87,6 +88,26 @@ test('an action ends with its engine', async () => {
   game.change({ stepMs: 1 })
   assert.equal((await game.account(ACCOUNT)).gemMineEmptiedAt, gemMineEmptiedAt)
   assert.equal(count('report'), count('action'))
+})
+
+test('a battle goes on without its engine, and ends', async () => {
+  game.change({ stepMs: 200, accounts: { [ACCOUNT]: { stock: { [resource.demonLordKey]: 2 } } } })
+  const { host, ended, saying, write } = startHost()
+  await saying('READY')
+  // The first visit takes the chests of the boss before.
+  if ((await game.account(ACCOUNT)).demonLord.unclaimed.length > 0) {
+    write(`${requestFor('demon-lord-daily')}\n`)
+    await saying('RESULT 0\n')
+  }
+  write(`${requestFor('demon-lord-daily')}\n`)
+  await wait(300)
+  host.kill('SIGKILL')
+  await ended
+  const keys = async () => (await game.account(ACCOUNT)).stock[resource.demonLordKey]
+  assert.equal(await keys(), 2)
+  while ((await keys()) === 2) await wait(50)
+  game.change({ stepMs: 1 })
+  assert.equal(await keys(), 1)
 })
 
 const refusals: [why: string, input: string][] = [

@@ -1,6 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
 import { writeDurably } from '../app/core/files/durable-file.ts'
 import type { ActionName } from '../app/shared/actions.ts'
+import type { LiveArenaStepName } from '../app/shared/live-arena-step.ts'
 import type { CodedMessage } from '../app/shared/observation.ts'
 import { isRecord } from '../app/shared/shape.ts'
 
@@ -74,9 +75,10 @@ export interface Departure {
  * what it should, unless `effect` says otherwise.
  */
 export interface ActionFault {
-  /** Fits only this action, only this account; any unless given. */
+  /** Fits only this action, only this account, only this step of the Live Arena; any unless given. */
   action?: ActionName
   account?: number
+  step?: LiveArenaStepName
 
   /**
    * `none`: nothing changes. `cost`: the price is paid, and that is all. `late`: everything changes some time after

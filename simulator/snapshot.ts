@@ -16,7 +16,7 @@ import { type ArenaPage, FREE_REFRESH_EVERY } from './game/arena.ts'
 import { readDemonLord } from './game/demon-lord.ts'
 import { readDoomTower } from './game/doom-tower.ts'
 import type { Client } from './game/game.ts'
-import { readLobby, readMatch } from './game/live-arena.ts'
+import { readDialogs, readLobby, readMatch } from './game/live-arena.ts'
 import { marketStock } from './game/market.ts'
 import { balance } from './game/stock.ts'
 
@@ -132,6 +132,7 @@ function readArena(account: Account, screens: readonly string[], now: number): S
   const classicOpen = screens.includes('ArenaDialogContext')
   const tagOpen = screens.includes('Arena3x3DialogContext')
   const lobbyOpen = screens.includes('LiveArenaDialogContext')
+  const match = readMatch(account)
   return {
     Classic: classicOpen ? list(false, account.arenas.classic) : null,
     ClassicError: classicOpen ? null : 'Classic Arena dialog is not open.',
@@ -139,13 +140,12 @@ function readArena(account: Account, screens: readonly string[], now: number): S
     TagError: tagOpen ? null : 'Tag Arena dialog is not open.',
     Squads: null,
     SquadsError: null,
-    Draft: null,
     DraftError: null,
-    Finish: null,
     FinishError: null,
+    ...readDialogs(match),
     LiveLobby: lobbyOpen ? readLobby(account, now) : null,
     LiveLobbyError: null,
-    LiveMatch: readMatch(account),
+    LiveMatch: match,
     LiveMatchError: null,
   }
 }

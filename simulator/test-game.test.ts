@@ -101,6 +101,8 @@ test('an observer can fail to start in every way', async () => {
 test('gear that was captured passes the check, on any length of input', () => {
   const { heroTypes, teams } = JSON.parse(engine(['--squad-gear-inspect', 7002, 70_002, 'iron-twins']).stdout)
   assert.equal(teams[0].id, '1101')
+  const { teams: arenaTeams } = JSON.parse(engine(['--squad-gear-inspect', 7002, 70_002, 'classic-arena']).stdout)
+  assert.deepEqual([teams[0].heroIds.length, arenaTeams[0].heroIds.length], [5, 4])
   const heroIds = Object.keys(heroTypes)
   const { members } = JSON.parse(engine(['--squad-gear-capture', 7002, 70_002, heroIds.join(',')]).stdout)
   assert.deepEqual(members.map((member: { heroId: number }) => String(member.heroId)).sort(), [...heroIds].sort())

@@ -49,7 +49,8 @@ for (const [action, key, spent, periodId] of battles)
     const resolution = frameIn(pickup.lines, 'background-resolution')
     assert.equal(faultText(backgroundResolutionFrame, resolution, 'frame'), null)
     assert.deepEqual([resolution.runId, resolution.stageId, resolution.status], [runId, stageId, 'collected'])
-    assert.equal(read().DoomTower.Background?.StateId, 0)
+    const { RunId, Collectable } = read().DoomTower.Background ?? assert.fail()
+    assert.deepEqual([RunId, Collectable], [runId, false], 'the place stays as it is until other battles begin')
     assert.equal(
       frameIn((await act('multibattle-rewards')).lines, 'background-resolution').cause,
       'idle-all-ledgers-settled',

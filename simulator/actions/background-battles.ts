@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { ActionName, ActionResults } from '../../app/shared/actions.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { DAY_MS, utcDay } from '../../app/shared/time.ts'
-import { type BackgroundBattles, REFILL_GEMS } from '../game/background.ts'
+import { type BackgroundBattles, REFILL_GEMS, uncollectedBattles } from '../game/background.ts'
 import { CAMPAIGN_ENERGY, CAMPAIGN_QUESTS, CAMPAIGN_STAGE } from '../game/campaign.ts'
 import { isOpen } from '../game/deeds.ts'
 import { ActionFailure, BATTLE_STEPS, NothingDone, type Run } from './run.ts'
@@ -29,6 +29,7 @@ export function handOff(run: Run, plan: Plan): BackgroundBattles {
     spent: 0,
     energyBefore: run.account.stock.amount(resource.energy),
     hasEnded: false,
+    isCollected: false,
     owner: {
       action: run.action,
       botSession: run.botSession,
@@ -63,7 +64,7 @@ export async function playCampaign(run: Run): Promise<ActionResults['campaign-da
   const { account } = run
   const quest = account.quests.find(({ PrototypeId }) => CAMPAIGN_QUESTS.includes(PrototypeId))
   if (!quest) throw new NothingDone('CAMPAIGN_NO_QUEST', 'There is no campaign quest today.')
-  if (account.background)
+  if (uncollectedBattles(account))
     throw new NothingDone('CAMPAIGN_BACKGROUND_PENDING', 'a background result still needs pickup.')
   const { CurrentPoints, NeedCollectPoints } = quest.Objectives[0] ?? {}
   const battles = (NeedCollectPoints ?? 0) - (CurrentPoints ?? 0)
@@ -130,7 +131,7 @@ export async function raidFortress(run: Run): Promise<void> {
   const { account, now } = run
   const day = DAYS_BEFORE_EPOCH + Math.floor(now / DAY_MS)
   const keys = account.stock.amount(resource.fortressKey)
-  if (account.background)
+  if (uncollectedBattles(account))
     throw new ActionFailure('NAV_PRECONDITION_UNMET', 'An unowned background run/results block Iron Twins work')
   const { day: lastDay, window } = keyLedger(run).read()
   const buys =
@@ -160,7 +161,7 @@ export async function raidFortress(run: Run): Promise<void> {
 export async function collectBattles(run: Run): Promise<ActionResults['campaign-daily'] | undefined> {
   const { account } = run
   await run.onScreens(['BackgroundBattleRewardListOverlayContext'], () => run.pass())
-  const battles = account.background
+  const battles = uncollectedBattles(account)
   if (!battles) {
     resolve(run, { runId: '*', status: 'retired', cause: 'idle-all-ledgers-settled' })
     run.print('multibattle-rewards: idle/no-op')
@@ -170,7 +171,7 @@ export async function collectBattles(run: Run): Promise<ActionResults['campaign-
     run.print('multibattle-rewards: deferred (battle active)')
     return
   }
-  account.background = null
+  battles.isCollected = true
   run.gainGear(battles.won)
   settle[battles.kind](run, battles)
   resolve(run, { runId: battles.runId, stageId: battles.stageIds[0], status: 'collected' })

@@ -1,6 +1,7 @@
 import { resource } from '../../app/shared/resources.ts'
 import { doomTowerDefaults } from '../../app/shared/settings/doom-tower.ts'
 import { lastMidnight, stamp, utcDay } from '../../app/shared/time.ts'
+import { uncollectedBattles } from '../game/background.ts'
 import { spend } from '../game/deeds.ts'
 import { type Difficulty, hasBoss, nextFloors, openRoom, repeatableBoss, stageOf } from '../game/doom-tower.ts'
 import { handOff, towerLedger } from './background-battles.ts'
@@ -92,7 +93,7 @@ export async function reconcileTower(run: Run): Promise<void> {
 }
 
 function refuseUncollected({ account }: Run): void {
-  if (account.background)
+  if (uncollectedBattles(account))
     throw new ActionFailure(
       'NAV_PRECONDITION_UNMET',
       'An uncollected background report exists; reconcile it before Doom Tower work',

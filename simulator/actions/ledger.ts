@@ -7,30 +7,33 @@ const instantInText = /"(\d{18})"/g
 
 /** A file of its own in which the engine remembers what it did for an account; others may change it between runs. */
 export class Ledger<T> {
-  readonly #file: string | null
+  readonly #fileNow: () => string | null
   readonly #empty: T
 
-  /** Without a file nothing is remembered. */
-  constructor(file: string | null, empty: T) {
-    this.#file = file
+  /** While there is no file, nothing is remembered. */
+  constructor(fileNow: () => string | null, empty: T) {
+    this.#fileNow = fileNow
     this.#empty = empty
   }
 
   read(): T {
-    if (!this.#file || !existsSync(this.#file)) return structuredClone(this.#empty)
-    return JSON.parse(readFileSync(this.#file, 'utf8').replace(instantInFile, '$1"$2"'))
+    const file = this.#fileNow()
+    if (!file || !existsSync(file)) return structuredClone(this.#empty)
+    return JSON.parse(readFileSync(file, 'utf8').replace(instantInFile, '$1"$2"'))
   }
 
   remove(): void {
-    if (this.#file) rmSync(this.#file, { force: true })
+    const file = this.#fileNow()
+    if (file) rmSync(file, { force: true })
   }
 
   change(update: (content: T) => void): void {
-    if (!this.#file) return
+    const file = this.#fileNow()
+    if (!file) return
     const content = this.read()
     update(content)
-    mkdirSync(dirname(this.#file), { recursive: true })
-    writeFileSync(`${this.#file}.tmp`, JSON.stringify(content).replace(instantInText, '$1'))
-    renameSync(`${this.#file}.tmp`, this.#file)
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(`${file}.tmp`, JSON.stringify(content).replace(instantInText, '$1'))
+    renameSync(`${file}.tmp`, file)
   }
 }

@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
 import { openLiveArena } from '../../app/core/live-arena/live-arena.ts'
+import { DailyLiveArenaWins } from '../../app/core/settings/history/daily-live-arena-wins.ts'
 import type { LiveArenaStep, LiveArenaStepName } from '../../app/shared/live-arena-step.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { liveArenaDefaults } from '../../app/shared/settings/live-arena.ts'
@@ -23,8 +25,12 @@ test('the core plays ranked matches to their results, a token each, until the to
   const { runtime, requests } = openLiveArena({ durablePath: name => join(world.folder, name), demo: false })
   const done: string[] = []
   const { liveArena, stock } = account()
+  const wins = new DailyLiveArenaWins({ dailyWins: () => null, saveDailyWins: () => {} })
+  let counted = null
   while (liveArena.match || liveArena.rewards.length > 0 || stock.amount(resource.liveToken) > 0) {
-    const task = runtime?.evaluate(readEnvelope(), policy, world.now, { dispatch: true })
+    const shown = readEnvelope()
+    counted = wins.observe(shown, 'session')
+    const task = runtime?.evaluate(shown, policy, world.now, { dispatch: true })
     if (task?.liveArenaAction) {
       const { exit, error } = await act('live-arena-match', { liveArenaAction: task.liveArenaAction })
       assert.equal(exit, 0, `${task.targetKey}: ${error?.message}`)
@@ -34,6 +40,7 @@ test('the core plays ranked matches to their results, a token each, until the to
   }
   // The fifth battle earned five tokens more.
   assert.deepEqual([liveArena.battles, requests.getLiveArenaHistory(ACCOUNT).length], [10, 10])
+  assert.equal(counted?.wins, liveArena.victories)
   const once = ['open', 'win-streak-check', 'win-streak-cancel', 'close-chest']
   assert.deepEqual(
     once.map(name => done.filter(one => one === name).length),
@@ -72,6 +79,23 @@ for (const [off, tokens] of [
     }
     assert.deepEqual([liveArena.battles, core.requests.getLiveArenaHistory(ACCOUNT).length], [tokens, tokens])
   })
+
+test('a search shows late when that is asked for, and no other step does', async () => {
+  const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 5 })
+  account().liveArena.invitation.dontShowAgain = true
+  world.scenario = {
+    ...world.scenario,
+    stepMs: 1,
+    faults: { slow: { step: 'find-opponent', effect: 'late', effectAfterMs: 500 } },
+  }
+  const isSearching = () => readEnvelope().state.Arena?.LiveMatch?.MatchmakingInProgress
+  await act('live-arena-match', { liveArenaAction: step('open') })
+  assert.ok(readEnvelope().state.Arena?.LiveLobby)
+  await act('live-arena-match', { liveArenaAction: step('find-opponent') })
+  assert.equal(isSearching(), false)
+  await wait(600)
+  assert.equal(isSearching(), true)
+})
 
 test('a step that comes too late changes nothing', async () => {
   const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 5 })

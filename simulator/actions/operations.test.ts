@@ -113,6 +113,19 @@ for (const action of OPERATION_ACTIONS)
 const LATE_MS = 20
 const MINUTES = 60_000
 
+test('what shows late leaves alone what was done meanwhile, and is paid in addition', async () => {
+  const { world, act, account } = playGame(NOON, stock)
+  account().demonLord.unclaimed = []
+  world.scenario = { ...world.scenario, faults: { slow: { effect: 'late', effectAfterMs: 500 } } }
+  await act('demon-lord-daily')
+  await act('loyalty-reward')
+  await act('demon-lord-daily')
+  assert.deepEqual([account().stock.amount(resource.demonLordKey), account().gifts.loyalty], [1, false])
+  await wait(600)
+  assert.deepEqual([account().stock.amount(resource.demonLordKey), account().gifts.loyalty], [0, false])
+  assert.equal(account().stock.spent[resource.demonLordKey], 2)
+})
+
 const accidents: [effect: ActionFault['effect'], atOnce: string, later: string][] = [
   ['late', 'unknown', 'confirmed'],
   ['none', 'unknown', 'retired'],

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { type Account, copyAccount } from '../game/account.ts'
+import { type Account, catchUp, copyAccount } from '../game/account.ts'
 import type { Game } from '../game/game.ts'
 import type { ActionFault } from '../scenario.ts'
 import { actions } from './actions.ts'
@@ -16,8 +16,8 @@ export interface Report {
 
 /** Plays an action as the scenario wants it to go. */
 export async function perform(facts: RunFacts): Promise<Report> {
-  const { game, client, account, request, engine } = facts
-  const fault = game.faultOf(request.action, account.id)
+  const { game, client, request, engine } = facts
+  const fault = game.faultOf(request)
   const { channel, error, exit } = fault
   const failure = channel ?? error
   if (fault.prints) engine.print(fault.prints)
@@ -60,11 +60,11 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
       return { account: copy, settle: () => {} }
     case 'cost':
       return { account: copy, settle: () => payLike(copy, account, game.now()) }
-    case 'late':
-      return {
-        account: copy,
-        settle: () => void wait(fault.effectAfterMs ?? 1000).then(() => game.replace(copy)),
-      }
+    case 'late': {
+      const before = copyAccount(account)
+      const show = () => catchUp(account, before, copy, game.now())
+      return { account: copy, settle: () => void wait(fault.effectAfterMs ?? 1000).then(show) }
+    }
     case 'elsewhere':
       return { account: game.accounts().find(({ id }) => id > account.id) ?? copy, settle: () => {} }
   }

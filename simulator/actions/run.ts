@@ -84,19 +84,19 @@ export class Run {
     return folder !== undefined && existsSync(join(folder, `pause-${this.botSession}-${this.account.id}`))
   }
 
-  /** A file of the account in a folder that the engine was given; null when it was given none. */
+  /** A file of the account in a folder that the engine was given; null when it was given none, or is gone itself. */
   file(folder: string, suffix: string): string | null {
     const root = this.variable(folder)
-    return root ? join(root, `${this.account.id}.${suffix}`) : null
+    return root && !this.#engine.gone.aborted ? join(root, `${this.account.id}.${suffix}`) : null
   }
 
   ledger<T>(folder: string, suffix: string, empty: T): Ledger<T> {
-    return new Ledger(this.file(folder, suffix), empty)
+    return new Ledger(() => this.file(folder, suffix), empty)
   }
 
   /** What the player chose for an area; the defaults when nothing was saved. */
   policy<T extends object>(folder: string, suffix: string, defaults: T): T {
-    return { ...defaults, ...new Ledger<Partial<T>>(this.file(folder, suffix), {}).read() }
+    return { ...defaults, ...this.ledger<Partial<T>>(folder, suffix, {}).read() }
   }
 
   print(line: string): void {
@@ -118,7 +118,11 @@ export class Run {
   /** Lets the time of so many steps pass. Whoever ends the engine or the client ends the action here. */
   async pass(steps = 1): Promise<void> {
     await wait(steps * this.game.stepTime(), undefined, { signal: this.#engine.gone })
-    if (!this.game.client(this.client.pid)) throw new Error('The game client is gone.')
+    this.#expectClient()
+  }
+
+  #expectClient(): void {
+    if (this.game.client(this.client.pid) !== this.client) throw new Error('The game client is gone.')
   }
 
   /** Shows screens on top of the Bastion for as long as the work on them takes. */
@@ -130,10 +134,15 @@ export class Run {
     return result
   }
 
-  /** Lets a battle in the foreground take its time; then the Bastion is there again. */
+  /**
+   * Lets a battle in the foreground take its time; then the Bastion is there again. Whoever ends the engine doesn't end
+   * the battle: it goes on to its result, which costs and counts what it would have.
+   */
   async fight(): Promise<void> {
+    this.#engine.gone.throwIfAborted()
     this.client.screens = ['BattleViewContext', 'BattleHUDContext']
-    await this.pass(BATTLE_STEPS)
+    await wait(BATTLE_STEPS * this.game.stepTime())
+    this.#expectClient()
     this.client.screens = BASTION
   }
 }

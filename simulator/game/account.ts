@@ -1,4 +1,6 @@
+import { isDeepStrictEqual } from 'node:util'
 import { resource } from '../../app/shared/resources.ts'
+import { isRecord } from '../../app/shared/shape.ts'
 import type { ArenaInboxItem, QuestRow, RosterHeroObservation } from '../../app/shared/snapshot/snapshot.ts'
 import { DAY_MS, lastMidnight, MINUTE_MS, nextMidnight, stamp } from '../../app/shared/time.ts'
 import { type CursedCity, createCursedCity, createGrimForest, type GrimForest } from './adventures.ts'
@@ -17,8 +19,8 @@ export interface Gear {
   id: number
   /** Its stars. */
   rank: number
-  rarity: number
-  slot: number
+  rarity: string
+  slot: string
 }
 
 /** One account of the game, all of it. Whatever happens to it is a function on this record. */
@@ -39,7 +41,7 @@ export interface Account {
   liveArena: LiveArena
   demonLord: DemonLord
   doomTower: DoomTower
-  /** What the game fights by itself, until its rewards are collected. */
+  /** What the game fights by itself, or fought last. */
   background: BackgroundBattles | null
   grimForest: GrimForest
   cursedCity: CursedCity
@@ -135,8 +137,37 @@ function createProfile(chance: Chance): Account['profile'] {
 }
 
 /** A second account in the same state, which then goes its own way. */
-export function copyAccount({ stock, chance, ...facts }: Account): Account {
-  return { ...structuredClone(facts), stock: stock.copy(), chance: chance.copy() }
+export function copyAccount(account: Account): Account {
+  return { ...structuredClone(factsOf(account)), stock: account.stock.copy(), chance: account.chance.copy() }
+}
+
+function factsOf({ stock, chance, ...facts }: Account) {
+  return facts
+}
+
+/**
+ * Does to an account what was done to a copy of it since `before`, and nothing else: others were at work meanwhile.
+ * What the copy paid is paid in addition.
+ */
+export function catchUp(account: Account, before: Account, copy: Account, now: number): void {
+  account.stock.catchUp(before.stock, copy.stock, now)
+  Object.assign(account, withChanges(factsOf(account), factsOf(before), factsOf(copy)))
+}
+
+/** A value in which everything is replaced that differs between the two others. */
+function withChanges(value: unknown, before: unknown, after: unknown): unknown {
+  if (isDeepStrictEqual(before, after)) return value
+  if (isRecord(value) && isRecord(before) && isRecord(after)) {
+    const changes = Object.entries(after).map(([name, part]) => [name, withChanges(value[name], before[name], part)])
+    return { ...value, ...Object.fromEntries(changes) }
+  }
+  const isSameList = Array.isArray(after) && sizeOf(value) === after.length && sizeOf(before) === after.length
+  if (!isSameList) return after
+  return after.map((part, index) => withChanges((value as unknown[])[index], (before as unknown[])[index], part))
+}
+
+function sizeOf(value: unknown): number | null {
+  return Array.isArray(value) ? value.length : null
 }
 
 /** Lets time pass for an account: everything that comes by itself comes now. */
@@ -182,14 +213,17 @@ export function openCrypts(now: number): number[] {
   )
 }
 
+const RARITIES = ['Uncommon', 'Rare', 'Epic', 'Legendary']
+const SLOTS = ['Weapon', 'Helmet', 'Shield', 'Gauntlets', 'Chestplate', 'Boots', 'Ring', 'Amulet', 'Banner']
+
 /** A piece of gear as a fight leaves it behind. */
 export function findGear(account: Account): Gear {
   const { chance } = account
   return {
     id: account.nextGearId++,
     rank: chance.between(3, 6),
-    rarity: chance.between(2, 5),
-    slot: chance.between(1, 9),
+    rarity: chance.oneOf(RARITIES),
+    slot: chance.oneOf(SLOTS),
   }
 }
 

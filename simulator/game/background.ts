@@ -4,7 +4,10 @@ import { winCampaignBattle } from './campaign.ts'
 import { spend } from './deeds.ts'
 import type { Difficulty } from './doom-tower.ts'
 
-/** Battles that the game fights by itself, one after the other, in the one place that it has for them. */
+/**
+ * Battles that the game fights by itself, one after the other, in the one place that it has for them. They stay there
+ * until others begin.
+ */
 export interface BackgroundBattles {
   runId: string
   kind: keyof typeof fights
@@ -22,6 +25,7 @@ export interface BackgroundBattles {
   /** Buys new keys, once, when they run out. */
   refill: 'off' | 'armed' | 'bought'
   hasEnded: boolean
+  isCollected: boolean
   /** On whose behalf they were begun. */
   owner: { action: string; botSession: string; processStartedUtc: string; periodId: string }
 }
@@ -57,6 +61,11 @@ function payKeys(account: Account, battles: BackgroundBattles, type: number, key
   if (!spend(account, type, keys, now)) return false
   battles.spent += keys
   return true
+}
+
+/** What stands in the way of other battles: those that go on, or whose rewards wait. */
+export function uncollectedBattles({ background }: Account): BackgroundBattles | null {
+  return background?.isCollected ? null : background
 }
 
 /** Lets the battles go on as far as they come by now. */

@@ -116,7 +116,7 @@ function readBackground(background: BackgroundBattles | null): DoomTowerBackgrou
     CompletedBattles: background?.fought ?? null,
     WonBattles: background?.won ?? null,
     AutoClimb: background ? background.kind === 'climb' : null,
-    Collectable: background?.hasEnded ?? null,
+    Collectable: background ? background.hasEnded && !background.isCollected : null,
   }
 }
 

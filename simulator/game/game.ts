@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { stamp } from '../../app/shared/time.ts'
+import type { EngineRequest } from '../actions/engine-request.ts'
 import type { ActionFault, Departure, Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
 import { abandonLiveArena, screensOf } from './live-arena.ts'
@@ -101,16 +102,12 @@ export class Game {
     return Object.keys(this.#readScenario().accounts).flatMap(id => this.account(Number(id)) ?? [])
   }
 
-  /** Puts another state of an account in the place of the one that it has. */
-  replace(account: Account): void {
-    this.#accounts.set(account.id, account)
-  }
-
   /** What goes wrong with a run that starts now; each fault happens once. */
-  faultOf(action: string, accountId: number): ActionFault {
+  faultOf({ action, accountId, liveArenaAction }: EngineRequest): ActionFault {
+    const met = { action, account: accountId, step: liveArenaAction?.step }
     for (const [id, fault] of Object.entries(this.#readScenario().faults ?? {})) {
-      const { action: only = action, account = accountId } = fault
-      if (only !== action || account !== accountId || this.#happenedFaults.has(id)) continue
+      const isMeant = (['action', 'account', 'step'] as const).every(name => (fault[name] ?? met[name]) === met[name])
+      if (!isMeant || this.#happenedFaults.has(id)) continue
       this.#happenedFaults.add(id)
       return fault
     }

@@ -15,26 +15,29 @@ interface Team {
 }
 
 const PIECES = 9
+/** The first of the teams that all arenas share. */
+const ARENA_TEAMS = 101
 
 /** Where the numbers of an area's saved teams begin; longer names come before the names that they begin with. */
 const firstTeams: [area: string, first: number][] = [
   ['dungeons-keeps:216', 1301],
   ['dungeons-keeps:217', 1301],
   ['dungeons-keeps', 1501],
-  ['classic-arena', 101],
-  ['tag-team-arena', 101],
-  ['live-arena', 101],
+  ['classic-arena', ARENA_TEAMS],
+  ['tag-team-arena', ARENA_TEAMS],
+  ['live-arena', ARENA_TEAMS],
   ['iron-twins', 1101],
   ['doom-tower', 401],
   ['faction-wars', 201],
 ]
 
-/** The fifteen teams that the account has saved for an area. */
+/** The fifteen teams that the account has saved for an area; those for the arenas are of four champions. */
 export function savedTeams({ champions }: Account, area: string): Team[] {
   const first = firstTeams.find(([name]) => area.startsWith(name))?.[1] ?? 1
+  const size = first === ARENA_TEAMS ? 4 : 5
   const ready = fighters(champions)
   return Array.from({ length: 15 }, (_, index) => {
-    const heroIds = ready.slice(index * 5, index * 5 + 5).map(champion => champion.Id)
+    const heroIds = ready.slice(index * size, (index + 1) * size).map(champion => champion.Id)
     const team = { id: String(first + index), name: `Team ${index + 1}`, heroIds }
     return first === 201 ? { ...team, cryptId: index < 3 ? 501 + index : 502 + index } : team
   }).filter(team => team.heroIds.length > 0)

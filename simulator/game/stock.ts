@@ -58,6 +58,16 @@ export class Stock {
     return copy
   }
 
+  /** Gains and pays what a copy has gained and paid since `before`. */
+  catchUp(before: Stock, copy: Stock, now: number): void {
+    for (const [type, amount] of copy.#amounts) {
+      const change = amount - before.amount(type)
+      if (change !== 0) this.set(type, Math.max(0, this.amount(type) + change), now)
+    }
+    for (const type of Object.keys(copy.spent).map(Number))
+      this.spent[type] = (this.spent[type] ?? 0) + (copy.spent[type] ?? 0) - (before.spent[type] ?? 0)
+  }
+
   toJSON(): Record<string, number> {
     return Object.fromEntries(this.#amounts)
   }
