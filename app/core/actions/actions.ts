@@ -184,7 +184,9 @@ export class ActionManager {
     const snapshot = okSnapshot(result)
     const accountId = snapshot?.state.Account?.AccountId
     if (!snapshot || !accountId || !isValidated(snapshot.state)) return
-    if (!isAuthorized({ pid, sessionId, accountId }, { clients: this.store.clients, now: this.#parts.now() })) return
+    const now = this.#parts.now()
+    if (!isAuthorized({ pid, sessionId, accountId }, { clients: this.store.clients, now })) return
+    if (this.accounts.see(accountId, snapshot, now)) this.holds.bringToPresent(accountId)
     const holds = this.holds.rows(accountId, snapshot)
     this.activation.prepare(client, accountId)
     this.reads.complete(client, accountId, snapshot, holds)

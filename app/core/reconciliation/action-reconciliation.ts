@@ -11,6 +11,7 @@ import type { EffectFacts } from './effect-reading.ts'
 import { appraiseEffect, redirectedArenaOperation } from './effects.ts'
 import type { DispatchOutcome, EvidenceContext } from './evidence-context.ts'
 import { grimForestTargetFromOutput } from './grim-forest-target.ts'
+import { holdsForLateEffects } from './late-effects.ts'
 import { operationDispatchOutcome } from './run-evidence.ts'
 import { isSameProcess } from './still-to-come.ts'
 import { holdsWithoutOperation } from './unreserved-runs.ts'
@@ -61,7 +62,8 @@ export function reconcileRun(reserved: OperationRecord, facts: RunFacts): Reconc
 export function reconcileAccount(facts: AccountFacts): AccountReconcilePass {
   const open = openOperations(facts)
   // Nearly always, and with each sample of each account.
-  if (open.length === 0) return { holds: holdsWithoutOperation(facts), patches: [] }
+  const others = [...holdsForLateEffects(facts), ...holdsWithoutOperation(facts)]
+  if (open.length === 0) return { holds: others, patches: [] }
   const scene = sceneOf(facts, open)
   const holds = new Map<string, HoldRow>()
   const patches: AccountReconcilePass['patches'] = []
@@ -74,7 +76,7 @@ export function reconcileAccount(facts: AccountFacts): AccountReconcilePass {
     if (holdTarget && !holds.has(target))
       holds.set(target, holdRow(operation, scene.runsByOperation.get(operation.operationId), result))
   }
-  return { holds: [...holds.values(), ...holdsWithoutOperation(facts)], patches }
+  return { holds: [...holds.values(), ...others], patches }
 }
 
 /**
