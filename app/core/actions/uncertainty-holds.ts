@@ -151,7 +151,7 @@ export class UncertaintyHolds {
       try {
         operations.store.settle(accountId, operationId, patch)
       } catch (error) {
-        failures.set(operationId, operations.failure(snapshot?.pid ?? 0, error))
+        failures.set(operationId, operations.failure(snapshot?.pid ?? 0, operationId, error))
       }
     return holds.map(hold => {
       const reason = failures.get(hold.id)

@@ -55,6 +55,8 @@ export class ObservationStore {
   readonly #now: () => number
   readonly #uuid: () => string
   readonly #recording: ObservationRecording
+  /** The last message of each topic. */
+  readonly #told = new WeakMap<ObservedClient, Map<string, string | null>>()
   #lastMode: RunMode | null = null
   #lastScanError: string | null = null
 
@@ -82,6 +84,15 @@ export class ObservationStore {
   tell(pid: number, kind: ClientEvent['kind'], message: string): void {
     const client = this.clients.get(pid)
     if (client) this.event(client, kind, message)
+  }
+
+  /** The same for what can fail with every read: only new words are told. None mean that it went well. */
+  tellNew(pid: number, kind: ClientEvent['kind'], topic: string, message: string | null): void {
+    const client = this.clients.get(pid)
+    if (!client) return
+    const told = this.#told.get(client) ?? new Map<string, string | null>()
+    if (message !== null && told.get(topic) !== message) this.event(client, kind, message)
+    this.#told.set(client, told.set(topic, message))
   }
 
   sync(tabs: readonly TabState[]): void {
