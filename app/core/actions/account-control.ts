@@ -18,7 +18,7 @@ import type { HoldPhases } from './engine-holds.ts'
 import type { GearVisit } from './gear-visits.ts'
 
 /** The account takes no new command until it is resumed. */
-export interface AccountMode {
+interface AccountMode {
   mode: 'paused'
   pid: number
   sessionId: string

@@ -7,7 +7,7 @@ import { fits } from '../../shared/shape.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
-import { isAuthorized } from '../observation/identity-gate.ts'
+import { isAdmitted } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 
 const INVALID_DELAY = 'Choose Off, 5, 15, 30 or 60 minutes.'
@@ -100,7 +100,7 @@ export class ClientAutoStart {
   }
 
   #isAdmitted(identity: AccountIdentity): boolean {
-    return isAuthorized(identity, { clients: this.#options.store.clients, now: this.#now() })
+    return isAdmitted(identity, { clients: this.#options.store.clients, now: this.#now() })
   }
 }
 

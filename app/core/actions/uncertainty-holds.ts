@@ -40,7 +40,7 @@ export class UncertaintyHolds {
   }
 
   /** Refuses what is withheld. Answers with the Classic Arena opponents that must be left alone. */
-  admit(request: ActionRequest, snapshot: SnapshotEnvelope, planned: OperationTarget | undefined): number[] {
+  assertFree(request: ActionRequest, snapshot: SnapshotEnvelope, planned: OperationTarget | undefined): number[] {
     const { accountId, action, excludedOpponentIds } = request
     if (!OPERATION_ACTIONS.has(action)) return []
     const holds = this.rows(accountId, snapshot)

@@ -35,7 +35,7 @@ export interface AccountFacts {
 }
 
 /** The same, with what all its operations are judged by found out once. */
-export interface Scene extends AccountFacts {
+interface Scene extends AccountFacts {
   reports: GameReports
   runsByOperation: Map<string | undefined, Run>
 }

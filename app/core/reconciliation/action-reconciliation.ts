@@ -18,7 +18,7 @@ import { holdsWithoutOperation } from './unreserved-runs.ts'
 import { verdictRules } from './verdict-rules.ts'
 
 /** What a run that ends brings with it. */
-export interface RunFacts {
+interface RunFacts {
   run: Readonly<ActionRun>
   /** The newest of the account. */
   snapshot: SnapshotEnvelope | null
