@@ -1,7 +1,5 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import { startClock } from '../tests/day/start-clock.ts'
 import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
 import { stop } from './work.mjs'
@@ -23,14 +21,7 @@ const { values } = parseArgs({
 })
 
 if (values.window) await Promise.all([buildPage(), needBrowser()]).catch(stop)
-const folder = mkdtempSync(join(tmpdir(), 'corvane-day-'))
-process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
-const clockModule = import.meta.resolve('../tests/day/fast-clock.ts')
-process.env.DAY_CLOCK = join(folder, 'clock')
-process.env.NODE_OPTIONS = `--import ${clockModule}`
-writeFileSync(process.env.DAY_CLOCK, new Uint8Array(16))
-const { keepClock }: typeof import('../tests/day/fast-clock.ts') = await import(clockModule)
-const speed = keepClock(Date.parse(`2026-05-31T${values.from}Z`), Number(values.speed))
+const speed = await startClock(`2026-05-31T${values.from}Z`, Number(values.speed))
 
 const { playDay } = await import('../tests/day/play-day.ts')
 const { dayTable } = await import('../tests/day/day-table.ts')

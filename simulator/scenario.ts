@@ -87,7 +87,7 @@ export interface ActionFault {
    * the report. `elsewhere`: it all happens to the account after this one.
    */
   effect?: 'none' | 'cost' | 'late' | 'elsewhere'
-  /** How late the effect shows; a second unless given. */
+  /** How late the effect shows; a second unless given. It shows at once when the fault is taken out of the scenario. */
   effectAfterMs?: number
   /** The game client ends as soon as the run has begun. */
   losesClient?: boolean

@@ -30,8 +30,8 @@ export interface TestGame {
   /** Holds for every question that is asked after it: what is not named stays, what is null goes. */
   change(patch: Patch<Scenario>): void
   log(): LogLine[]
-  /** Makes the next run go wrong that fits the fault and has not begun yet. */
-  spoil(fault: ActionFault): void
+  /** Makes the next run go wrong that fits the fault and has not begun yet. The answer takes the fault back. */
+  spoil(fault: ActionFault): () => void
   /** The requests for actions that reached the engine, oldest first; of one client when it is named. */
   requests(pid?: number): ReceivedRequest[]
   /** An account as it stands now, with its stock by resource type. */
@@ -94,7 +94,11 @@ export async function startTestGame(options: TestGameOptions = {}): Promise<Test
     env: game.environment,
     change,
     log: () => readLog(game.logFile),
-    spoil: fault => change({ faults: { [randomUUID()]: fault } }),
+    spoil(fault) {
+      const id = randomUUID()
+      change({ faults: { [id]: fault } })
+      return () => change({ faults: { [id]: null } })
+    },
     requests: pid =>
       readLog(game.logFile)
         .filter(line => line.event === 'action' && (pid === undefined || line.pid === pid))

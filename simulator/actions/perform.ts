@@ -62,8 +62,12 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
       return { account: copy, settle: () => payLike(copy, account, game.now()) }
     case 'late': {
       const before = copyAccount(account)
-      const show = () => catchUp(account, before, copy, game.now())
-      return { account: copy, settle: () => void wait(fault.effectAfterMs ?? 1000).then(show) }
+      const settle = async () => {
+        const dueAt = Date.now() + (fault.effectAfterMs ?? 1000)
+        while (Date.now() < dueAt && !game.isOver(fault)) await wait(10)
+        catchUp(account, before, copy, game.now())
+      }
+      return { account: copy, settle: () => void settle() }
     }
     case 'elsewhere':
       return { account: game.accounts().find(({ id }) => id > account.id) ?? copy, settle: () => {} }

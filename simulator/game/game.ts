@@ -30,7 +30,8 @@ export class Game {
   readonly #clients = new Map<number, Client>()
   /** The amounts that the scenario has set, as it wrote them. */
   readonly #stocked = new Map<string, number>()
-  readonly #happenedFaults = new Set<string>()
+  /** Those that a run has met, by their names. */
+  readonly #metFaults = new Map<string, ActionFault>()
 
   constructor(readScenario: () => Scenario, now: () => number = Date.now) {
     this.#readScenario = readScenario
@@ -107,11 +108,17 @@ export class Game {
     const met = { action, account: accountId, step: liveArenaAction?.step }
     for (const [id, fault] of Object.entries(this.#readScenario().faults ?? {})) {
       const isMeant = (['action', 'account', 'step'] as const).every(name => (fault[name] ?? met[name]) === met[name])
-      if (!isMeant || this.#happenedFaults.has(id)) continue
-      this.#happenedFaults.add(id)
+      if (!isMeant || this.#metFaults.has(id)) continue
+      this.#metFaults.set(id, fault)
       return fault
     }
     return {}
+  }
+
+  /** Whether a fault that a run has met was taken out of the scenario since. */
+  isOver(fault: ActionFault): boolean {
+    const [id = ''] = [...this.#metFaults].find(([, met]) => met === fault) ?? []
+    return this.#readScenario().faults?.[id] === undefined
   }
 
   /** How long a step of an action takes, in ms. */

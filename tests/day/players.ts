@@ -94,7 +94,11 @@ export const players: Player[] = [
 ]
 
 /** Saves a player's settings the way the window does. */
-export async function equip(core: WindowlessCore, identity: AccountIdentity, player: Player): Promise<void> {
+export async function equip(
+  core: Pick<WindowlessCore, 'ask'>,
+  identity: AccountIdentity,
+  player: Player,
+): Promise<void> {
   const { accountId } = identity
   const { quests, classicArena, tagArena, demonLord, factionWars, rewards = false } = player
   const enabled = { 'Demon Lord': demonLord !== undefined }

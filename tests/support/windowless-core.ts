@@ -6,6 +6,8 @@ import type { ArgsOf, Method, Pushes, ResultOf } from '../../app/shared/requests
 import type { AppWindow, Shell } from '../../app/shell/platform.ts'
 
 interface WindowlessOptions {
+  /** Where it keeps its files; a new folder unless given. */
+  profile?: string
   /** Fixture clients; without them the core plays what games it finds. */
   demo?: typeof import('../../app/core/observation/demo-fixtures.ts') | null
   pageUrl?: string
@@ -14,12 +16,12 @@ interface WindowlessOptions {
 
 /** The core’s own services, in a profile of their own and without a window: whoever asks them counts as its page. */
 export class WindowlessCore {
-  readonly profile = mkdtempSync(join(tmpdir(), 'corvane-core-'))
+  readonly profile: string
   readonly #services
   readonly #window: AppWindow
 
-  constructor({ demo = null, pageUrl = 'page', onPush = () => {} }: WindowlessOptions = {}) {
-    const { profile } = this
+  constructor({ profile = newProfile(), demo = null, pageUrl = 'page', onPush = () => {} }: WindowlessOptions = {}) {
+    this.profile = profile
     this.#window = { destroyed: false, pageUrl, push: onPush } as unknown as AppWindow
     const folders = {
       appData: profile,
@@ -49,4 +51,8 @@ export class WindowlessCore {
     // The last rows may still be on their way to the disk.
     rmSync(this.profile, { recursive: true, force: true, maxRetries: 10 })
   }
+}
+
+export function newProfile(): string {
+  return mkdtempSync(join(tmpdir(), 'corvane-core-'))
 }
