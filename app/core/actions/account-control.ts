@@ -97,16 +97,16 @@ export class AccountControls {
   }
 
   /**
-   * Takes note of a new sample. True for the first one, and after the clock was set back: what is noted for later than
-   * now would have to wait until it has caught up.
+   * Takes note of a new sample. True when the clock may have been set back since the last one, or since the last core:
+   * what is noted for later than now would wait until it has caught up.
    */
   see(accountId: number, snapshot: SnapshotEnvelope, now: number): boolean {
     const control = this.of(accountId)
     const { seenAt, battle, cutOffAt, gearVisit } = control
-    const isNewTime = now < seenAt - CLOCK_TOLERANCE_MS
+    const mayBeSetBack = now < seenAt - CLOCK_TOLERANCE_MS
     control.seenAt = now
-    control.battle = followBattle(isNewTime ? undefined : battle, snapshot)
-    if (!isNewTime) return false
+    control.battle = followBattle(mayBeSetBack ? undefined : battle, snapshot)
+    if (!mayBeSetBack) return false
     control.cutOffAt = Math.min(cutOffAt, now)
     if (gearVisit) control.gearVisit = { ...gearVisit, after: Math.min(gearVisit.after, now), checkAt: now }
     return true

@@ -66,10 +66,11 @@ test('a search for an opponent is waited for, although the lobby is still there'
   await observe(5000)
   for (const step of ['win-streak-check', 'win-streak-cancel'] as const) await take(step)
 
-  game.spoil({ step: 'find-opponent', effect: 'late', effectAfterMs: 500 })
+  const show = game.spoil({ step: 'find-opponent', effect: 'late', effectAfterMs: HOUR_MS })
   await take('find-opponent')
   const wayOut = () => manager.start(request('return-bastion'))
   assert.throws(wayOut, { message: /^ACTION_ACCOUNT_BUSY: Waiting for a fresh game read/ })
+  show()
   while (manager.reads.pending(client())) await observe()
   assert.throws(wayOut, { message: /^ACTION_LIVE_ARENA_ACTIVE: / })
 })
