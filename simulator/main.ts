@@ -13,7 +13,8 @@ import { serveStandIns } from './stand-in.ts'
 const folder = process.argv[2] as string
 const log = new GameLog(`${folder}/log.jsonl`)
 const scenario = new ScenarioFile(`${folder}/scenario.json`, reason => log.write('broken-scenario', { reason }))
-const game = new Game(() => scenario.current())
+const now = () => Date.now() + (scenario.current().aheadMs ?? 0)
+const game = new Game(() => scenario.current(), now)
 
 const server = await serveStandIns(standIn => {
   play(standIn, game, log).catch(error => {

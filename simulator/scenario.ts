@@ -18,6 +18,8 @@ export interface Scenario {
   answers?: Record<string, Departure>
   /** How long each step of an action takes, in ms; 20 unless given. */
   stepMs?: number
+  /** By how many milliseconds the game's time is ahead of this machine's. */
+  aheadMs?: number
   /** What goes wrong with actions, under names of your own. Each happens once, to the next run that it fits. */
   faults?: Record<string, ActionFault>
 }

@@ -48,10 +48,10 @@ export interface RecordingState {
   error: string | null
 }
 
-export type RunMode = 'live' | 'demo'
+export type ObservationMode = 'live' | 'demo'
 
 export interface ObservationWorkspace {
-  mode: RunMode
+  mode: ObservationMode
   scanError: string | null
   recording: RecordingState
   clients: ObservedClientView[]

@@ -47,8 +47,8 @@ export interface RoutineChain {
 
 /** Something that must be settled before its target is worked again. */
 export interface RoutineOperationHold {
-  /** `post-stop-read` and `store` hold the whole account. */
-  kind: 'post-stop-read' | 'store' | 'target'
+  /** `build` keeps everything from being started, `post-stop-read` and `store` all that reserves an operation. */
+  kind: 'build' | 'post-stop-read' | 'store' | 'target'
   action: string
   target: string | null
   /** The game itself still works on it. */

@@ -7,16 +7,18 @@ import type { AccountIdentity } from '../../shared/observation.ts'
 import { CLIENT_DISCONNECT_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
 import { fits, INT32_MAX, integerIn, record, textOf } from '../../shared/shape.ts'
 import { accountOf } from '../../shared/snapshot/reading.ts'
-import { instantOf } from '../../shared/time.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { CLOCK_TOLERANCE_MS, instantOf } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
+import { type FrontBattle, followBattle } from '../reconciliation/still-to-come.ts'
 import type { ActionJournal } from '../runs/action-journal.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { HoldPhases } from './engine-holds.ts'
 import type { GearVisit } from './gear-visits.ts'
 
 /** The account takes no new command until it is resumed. */
-export interface AccountMode {
+interface AccountMode {
   mode: 'paused'
   pid: number
   sessionId: string
@@ -38,8 +40,12 @@ interface AccountControl {
   /** Which records of earlier sessions the engine has been made to forget in this one. */
   holdResets: Set<HoldReset>
   gearVisit: GearVisit | null
-  /** When a stop or the end of its game last cut off a run, in milliseconds; outlasts the bot session. */
+  /** When a stop or the end of its game last cut off a run, in milliseconds; outlasts the bot session, as what follows. */
   cutOffAt: number
+  /** The last one in front of the player. */
+  battle?: FrontBattle
+  /** When the account was last seen, in milliseconds. */
+  seenAt: number
   /** Runs that the journal has forgotten, but that still withhold their action. */
   expiredRuns: Map<ActionName, ActionRun>
   /** What the last look at the account's open operations found, and on what that rests. */
@@ -90,6 +96,22 @@ export class AccountControls {
     return pause ? { ...pause } : null
   }
 
+  /**
+   * Takes note of a new sample. True when the clock may have been set back since the last one, or since the last core:
+   * what is noted for later than now would wait until it has caught up.
+   */
+  see(accountId: number, snapshot: SnapshotEnvelope, now: number): boolean {
+    const control = this.of(accountId)
+    const { seenAt, battle, cutOffAt, gearVisit } = control
+    const mayBeSetBack = now < seenAt - CLOCK_TOLERANCE_MS
+    control.seenAt = now
+    control.battle = followBattle(mayBeSetBack ? undefined : battle, snapshot)
+    if (!mayBeSetBack) return false
+    control.cutOffAt = Math.min(cutOffAt, now)
+    if (gearVisit) control.gearVisit = { ...gearVisit, after: Math.min(gearVisit.after, now), checkAt: now }
+    return true
+  }
+
   /** Refuses new commands. The engine finds the marker and ends running work at its next safe point. */
   pause(accountId: number, facts: Omit<AccountMode, 'mode'>): AccountMode {
     if (!fits(positiveId, accountId) || !fits(pauseFacts, facts))
@@ -119,12 +141,14 @@ export class AccountControls {
       }
   }
 
-  /** Only where the account is started, and what was cut off there, outlasts its bot session. */
+  /** Only where the account is started, and what its game was last seen to do, outlasts its bot session. */
   #renew(accountId: number): AccountControl {
-    const { binding = null, cutOffAt = this.#lastCutOff(accountId) } = this.#accounts.get(accountId) ?? {}
+    const last = this.#accounts.get(accountId)
     const control: AccountControl = {
-      binding,
-      cutOffAt,
+      binding: last?.binding ?? null,
+      cutOffAt: last?.cutOffAt ?? this.#lastCutOff(accountId),
+      battle: last?.battle,
+      seenAt: last?.seenAt ?? Number.POSITIVE_INFINITY,
       pause: null,
       token: randomUUID(),
       activatedAt: null,

@@ -5,12 +5,10 @@ import { quietRoutine, startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
-let clockError = 0
 let endChannelBlock = () => {}
 const core = await startTestActions(
   {},
   {
-    now: () => Date.now() + clockError,
     after(delay, task) {
       if (delay !== 15_000) return realAfter(delay, task)
       endChannelBlock = task
@@ -18,7 +16,7 @@ const core = await startTestActions(
     },
   },
 )
-const { game, manager, run, client, observe, startAccount, request } = core
+const { clock, game, manager, run, client, observe, startAccount, request } = core
 after(() => core.stop())
 
 const hostsStarted = () => game.log().filter(({ event, name }) => event === 'start' && name === 'action-host')
@@ -76,13 +74,13 @@ test('a host that is lost while idle is replaced after a while, when the game is
   assert.throws(() => manager.start(request('gem-mine')), { message: waiting })
   const { queued, position } = manager.queueStart(request('gem-mine')) as { queued: true; position: number }
   assert.deepEqual([queued, position], [true, 1])
-  clockError = 2100
+  clock.error = 2100
   manager.hosts.recover(client())
-  clockError = 0
+  clock.error = 0
   await observe()
   manager.hosts.recover(client())
   assert.equal(hostsStarted().length, started)
-  clockError = 2100
+  clock.error = 2100
   manager.hosts.recover(client())
   await until(() => manager.queue.count(70_001) === 0)
   await until(() => manager.journal.runs.at(-1)?.status === 'succeeded')
@@ -90,11 +88,11 @@ test('a host that is lost while idle is replaced after a while, when the game is
 })
 
 test('a clock that was set back since a host was lost does not hold the account for that long', async () => {
-  clockError = 3_600_000
+  clock.error = 3_600_000
   game.change({ clients: { 7001: { answers: { 'action-host': { exit: 1 } } } } })
   await until(() => manager.hosts.awaitsReplacement(client()))
   game.change({ clients: { 7001: { answers: null } } })
-  clockError = 0
+  clock.error = 0
   await observe()
   manager.hosts.recover(client())
   assert.ok(manager.hosts.has(7001))

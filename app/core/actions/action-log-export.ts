@@ -1,7 +1,7 @@
 import { basename, join } from 'node:path'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
-import type { CodedMessage, RunMode } from '../../shared/observation.ts'
+import type { CodedMessage, ObservationMode } from '../../shared/observation.ts'
 import { accountOf, okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SaveFileDialog } from '../../shell/platform.ts'
 import { writeDurablyAsync } from '../files/durable-file.ts'
@@ -17,7 +17,7 @@ interface ActionLogRequest {
   accountId: number | null
   runs: readonly Readonly<ActionRun>[]
   version: string
-  mode: RunMode
+  mode: ObservationMode
   downloads: string
   /** Null when the operator cancels. */
   chooseSavePath: (dialog: SaveFileDialog) => Promise<string | null>

@@ -14,6 +14,8 @@ const core = await startTestActions({ clients: 2 })
 const { game, manager, run, begin, request, rowsOnDisk, client, identity, observe, startAccount, stopAccount } = core
 after(() => core.stop())
 const idle = () => until(() => !manager.isBusy(7001, 70_001))
+/** The game shows by then what a run did that was cut off. */
+const SHOWN_MS = 5100
 
 test('a command stands on the disk before the engine hears exactly of it', async () => {
   startAccount()
@@ -44,8 +46,11 @@ test('a stop ends the run on the disk first, and a new start waits for a read th
   await idle()
   assert.deepEqual(manager.bot.accountStatus(identity()), { state: 'stopped' })
   startAccount()
-  assert.throws(() => manager.start(request('gem-mine')), { message: /^ACTION_RESTART_READ_PENDING: / })
-  await observe()
+  for (const afterMs of [0, SHOWN_MS - 1000]) {
+    await observe(afterMs)
+    assert.throws(() => manager.start(request('gem-mine')), { message: /^ACTION_RESTART_READ_PENDING: / })
+  }
+  await observe(1000)
   assert.equal((await run('gem-mine')).status, 'succeeded')
 })
 
@@ -78,7 +83,7 @@ test('a stop that comes before a command was sent keeps it from being sent', asy
   stopAccount()
   assert.deepEqual(rowsOnDisk().find(row => row.id === id)?.status, 'uncertain')
   await manager.operations.store.stored(70_001)
-  await observe()
+  await observe(SHOWN_MS)
   startAccount()
   await run('gem-mine')
   stopAccount()
@@ -101,7 +106,7 @@ test('an account stops when its client shows another one', async () => {
 })
 
 test('the switch for all starts whom the clients show, and stops them amid their runs', async () => {
-  await observe()
+  await observe(SHOWN_MS)
   assert.deepEqual(manager.bot.setRunning(true), { state: 'running' })
   assert.ok(manager.accounts.isEnabled(70_001, 7001) && manager.accounts.isEnabled(70_002, 7002))
   game.spoil({ report: 'never' })
@@ -126,7 +131,7 @@ test('a run has its time, by its action and by the battles that it may fight', (
 })
 
 test('a run that outlasts its time ends with its process', async () => {
-  await observe()
+  await observe(SHOWN_MS)
   const hasty = core.open({ deadlines: { 'gem-mine': 100 } })
   hasty.bot.setAccountRunning(identity(), true)
   game.spoil({ report: 'never' })
@@ -141,7 +146,7 @@ test('a run that outlasts its time ends with its process', async () => {
 })
 
 test('after the end of the core a run is uncertain, and is never sent again', async () => {
-  await observe()
+  await observe(SHOWN_MS)
   startAccount()
   game.spoil({ report: 'never' })
   const { id } = await begin('gem-mine')

@@ -8,7 +8,7 @@ import { type After, after as realAfter } from '../engine/after.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { ownTurn } from '../engine/own-turn.ts'
 import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
-import { isAuthorized } from '../observation/identity-gate.ts'
+import { isAdmitted } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { ActionJournal } from '../runs/action-journal.ts'
 import type { SettingsStores } from '../settings/stores.ts'
@@ -184,7 +184,9 @@ export class ActionManager {
     const snapshot = okSnapshot(result)
     const accountId = snapshot?.state.Account?.AccountId
     if (!snapshot || !accountId || !isValidated(snapshot.state)) return
-    if (!isAuthorized({ pid, sessionId, accountId }, { clients: this.store.clients, now: this.#parts.now() })) return
+    const now = this.#parts.now()
+    if (!isAdmitted({ pid, sessionId, accountId }, { clients: this.store.clients, now })) return
+    if (this.accounts.see(accountId, snapshot, now)) this.holds.bringToPresent(accountId)
     const holds = this.holds.rows(accountId, snapshot)
     this.activation.prepare(client, accountId)
     this.reads.complete(client, accountId, snapshot, holds)

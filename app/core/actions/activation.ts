@@ -110,7 +110,8 @@ export class Activation {
   }
 
   #tellFailure(pid: number, error: unknown): void {
-    this.#options.store.tell(pid, 'error', `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`)
+    const message = `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`
+    this.#options.store.tellNew(pid, 'error', 'Live Arena', message)
   }
 }
 

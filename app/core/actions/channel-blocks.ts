@@ -5,7 +5,7 @@ import type { After } from '../engine/after.ts'
 import type { ObservationStore } from '../observation/observation.ts'
 
 /** The engine could not get hold of a game client, which is left alone for a moment. */
-export interface ChannelBlock {
+interface ChannelBlock {
   accountId: number
   sessionId: string
   action: ActionName

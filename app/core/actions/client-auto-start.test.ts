@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
-import { MINUTE_MS } from '../../shared/time.ts'
+import { HOUR_MS, MINUTE_MS } from '../../shared/time.ts'
 import { demoSnapshot } from '../observation/demo-fixtures.ts'
 import { ObservationStore, type ObservedClient } from '../observation/observation.ts'
 import { ClientAutoStart } from './client-auto-start.ts'
@@ -15,8 +15,8 @@ function open(t: TestContext, stored?: string) {
   t.after(() => rmSync(folder, { recursive: true }))
   const file = join(folder, 'client-auto-start.json')
   if (stored !== undefined) writeFileSync(file, stored)
-  const clock = { now: Date.parse('2026-03-04T12:00:00.000Z') }
-  const now = () => clock.now
+  const clock = { date: Date.parse('2026-03-04T12:00:00.000Z'), elapsed: 0 }
+  const now = () => clock.date
   const store = new ObservationStore('none', { now })
   store.sync([{ pid: PID, phase: 'attached', error: null }])
   const client = store.clients.get(PID) as ObservedClient
@@ -27,8 +27,9 @@ function open(t: TestContext, stored?: string) {
     if (refusal) throw new Error(refusal)
     started.push(accountId)
   }
-  const autoStart = new ClientAutoStart({ file, store, start, now })
+  const autoStart = new ClientAutoStart({ file, store, start, now, elapsed: () => clock.elapsed })
   return {
+    clock,
     file,
     client,
     autoStart,
@@ -36,8 +37,9 @@ function open(t: TestContext, stored?: string) {
     refusals,
     /** A new sample of the client, some minutes later. */
     see(minutes = 0) {
-      clock.now += minutes * MINUTE_MS
-      store.complete(client, demoSnapshot(PID, 0, clock.now))
+      clock.date += minutes * MINUTE_MS
+      clock.elapsed += minutes * MINUTE_MS
+      store.complete(client, demoSnapshot(PID, 0, clock.date))
       autoStart.observe(client)
     },
   }
@@ -56,6 +58,14 @@ test('an account is started once, so long after its game was first seen', t => {
   see()
   see(5)
   assert.equal(started.length, 2)
+})
+
+test('a clock that was set back meanwhile puts off no start', t => {
+  const { see, started, clock } = open(t, '5')
+  see()
+  clock.date -= HOUR_MS
+  see(5)
+  assert.equal(started.length, 1)
 })
 
 test('a new delay counts for games that are started later', t => {

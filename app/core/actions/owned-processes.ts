@@ -1,7 +1,7 @@
 import type { EngineProcess } from '../engine/engine-process.ts'
 
 /** A process of the engine that is still to end, and for whom it worked. */
-export interface ChildOwner {
+interface ChildOwner {
   pid: number
   /** Null for an idle host whose account was never known. */
   accountId: number | null

@@ -4,11 +4,12 @@ import { join } from 'node:path'
 import { after, mock, test } from 'node:test'
 import { testRun } from '../runs/test-runs.ts'
 import { type GearVisit, nextGearVisit } from './gear-visits.ts'
-import { startTestActions } from './test-actions.ts'
+import { squads, startTestActions } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
-const core = await startTestActions()
+let refusal: string | null = null
+const core = await startTestActions({}, { squads: { ...squads, squadGearBlock: () => refusal } })
 const { game, manager, settings, profile, run, client, observe, startAccount } = core
 after(() => core.stop())
 
@@ -43,6 +44,18 @@ test('a look that sells nothing leaves no row', async () => {
   const rows = manager.journal.runs.length
   assert.equal((await run('post-fight-gear-sell')).status, 'succeeded')
   assert.equal(manager.journal.runs.length, rows)
+})
+
+test('a pickup that is refused with every read is told once, until it is refused in other words', async () => {
+  game.change({ clients: { 7001: { screens: ['VillageContext', 'VillageHUDContext', 'HeroOfferOverlayContext'] } } })
+  for (refusal of ['SQUAD: One.', 'SQUAD: One.', 'SQUAD: Two.']) {
+    await observe()
+    assert.equal(manager.pickups.collect(70_001, 7001), false)
+  }
+  assert.deepEqual(
+    client().events.flatMap(({ message }) => (message.startsWith('Popup') ? [message] : [])),
+    ['Popup cleanup was not started: SQUAD: Two.', 'Popup cleanup was not started: SQUAD: One.'],
+  )
 })
 
 const finishedAt = '2026-05-10T12:00:00.000Z'

@@ -87,12 +87,16 @@ export class PendingPickups {
     return this.#options.holds.rows(accountId).some(({ action }) => action === 'post-fight-gear-sell')
   }
 
-  /** Null when it was refused; a later read will ask again. */
+  /** Null when it was refused; every later read will ask again. */
   #start(request: ActionRequest): ActionRun | null {
+    const { store, start } = this.#options
+    const { pid, action } = request
     try {
-      return this.#options.start(request)
+      const run = start(request)
+      store.tellNew(pid, 'change', action, null)
+      return run
     } catch (error) {
-      this.#options.store.tell(request.pid, 'change', `${names[request.action]} was not started: ${messageOf(error)}`)
+      store.tellNew(pid, 'change', action, `${names[action]} was not started: ${messageOf(error)}`)
       return null
     }
   }

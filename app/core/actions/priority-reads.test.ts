@@ -1,13 +1,15 @@
 import assert from 'node:assert/strict'
 import { after, mock, test } from 'node:test'
+import { isRankedOpen } from '../../../simulator/game/live-arena.ts'
+import type { LiveArenaStep, LiveArenaStepName } from '../../shared/live-arena-step.ts'
+import { HOUR_MS } from '../../shared/time.ts'
 import { startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
 const asked: number[] = []
-let clockError = 0
-const core = await startTestActions({}, { now: () => Date.now() + clockError, requestHoldRead: pid => asked.push(pid) })
-const { game, manager, run, client, observe, startAccount, request } = core
+const core = await startTestActions({}, { requestHoldRead: pid => asked.push(pid) })
+const { clock, game, manager, run, client, observe, startAccount, request } = core
 after(() => core.stop())
 
 test('after a step to another screen the account waits for a read that shows where it is', async () => {
@@ -39,12 +41,36 @@ test('a clock that was set back since a stop does not hold the account for that 
   await observe()
   game.spoil({ report: 'never' })
   await core.begin('gem-mine')
-  clockError = 20_000
+  clock.error = 20_000
   core.stopAccount()
   await until(() => !manager.isBusy(7001, 70_001))
   startAccount()
   await observe()
   assert.throws(() => manager.start(request('gem-mine')), { message: /^ACTION_RESTART_READ_PENDING: / })
-  clockError = 0
+  clock.error = 0
+  await observe()
+  await observe(6000)
   assert.equal((await run('gem-mine')).status, 'succeeded')
+})
+
+test('a search for an opponent is waited for, although the lobby is still there', async () => {
+  const take = async (step: LiveArenaStepName) => {
+    const liveArenaAction: LiveArenaStep = { step, matchId: '', revision: -1, tokens: 5, championIds: [] }
+    await run('live-arena-match', { liveArenaAction })
+    await observe()
+  }
+  while (!isRankedOpen(clock.now())) clock.pass(HOUR_MS)
+  await observe()
+  // The first search of all only brings an invitation.
+  for (const step of ['open', 'find-opponent'] as const) await take(step)
+  await observe(5000)
+  for (const step of ['win-streak-check', 'win-streak-cancel'] as const) await take(step)
+
+  const show = game.spoil({ step: 'find-opponent', effect: 'late', effectAfterMs: HOUR_MS })
+  await take('find-opponent')
+  const wayOut = () => manager.start(request('return-bastion'))
+  assert.throws(wayOut, { message: /^ACTION_ACCOUNT_BUSY: Waiting for a fresh game read/ })
+  show()
+  while (manager.reads.pending(client())) await observe()
+  assert.throws(wayOut, { message: /^ACTION_LIVE_ARENA_ACTIVE: / })
 })

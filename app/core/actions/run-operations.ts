@@ -73,13 +73,14 @@ export class RunOperations {
       run.operationReason = reason
     } catch (error) {
       run.operationVerdict = 'unknown'
-      run.operationReason = this.failure(pid, error)
+      run.operationReason = this.failure(pid, operationId, error)
     }
   }
 
   /** What could not be judged, or whose verdict could not be written down, stays withheld for this reason. */
-  failure(pid: number, error: unknown): string {
-    this.#options.store.tell(pid, 'change', `ACTION_RECONCILIATION_FAILED: ${messageOf(error)}`)
+  failure(pid: number, operationId: string, error: unknown): string {
+    const message = `ACTION_RECONCILIATION_FAILED: ${messageOf(error)}`
+    this.#options.store.tellNew(pid, 'change', operationId, message)
     return 'ACTION_RECONCILIATION_FAILED'
   }
 

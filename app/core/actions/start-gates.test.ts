@@ -10,13 +10,12 @@ import { squads, startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
-let clockError = 0
 let squadBlock: string | null = null
 const core = await startTestActions(
   { clients: 3, scenario: { clients: { 7003: { account: 70_001 } } } },
-  { now: () => Date.now() + clockError, squads: { ...squads, squadGearBlock: () => squadBlock } },
+  { squads: { ...squads, squadGearBlock: () => squadBlock } },
 )
-const { game, manager, settings, request, identity, observe, startAccount } = core
+const { clock, game, manager, settings, request, identity, observe, startAccount } = core
 after(() => core.stop())
 
 const glyphPolicy = { gearLevel: 8 as const, materialIds: [7011] }
@@ -44,7 +43,7 @@ const cases: [
     () => {
       startAccount(7003)
       manager.accounts.pause(70_001, { pid: 7003, sessionId: identity(7003).sessionId, since: 'now' })
-      clockError = 90_000
+      clock.error = 90_000
     },
   ],
   [
@@ -56,14 +55,14 @@ const cases: [
     'its read is from the future',
     'ACTION_IDENTITY_UNAVAILABLE: Wait for a fresh account/session read.',
     () => {
-      clockError = -90_000
+      clock.error = -90_000
     },
   ],
   [
     'the account is started on another client',
     'BOT_ACCOUNT_STOPPED: Start this account from its tab.',
     () => {
-      clockError = 0
+      clock.error = 0
     },
   ],
   [

@@ -42,7 +42,7 @@ interface Seen extends Asked {
   startedUtc: string
 }
 
-export interface Admission extends Seen {
+export interface ClearedStart extends Seen {
   outfit: Outfit
 }
 
@@ -103,7 +103,7 @@ const turn: Gate<Seen>[] = [
 ]
 
 /** Throws the first refusal; nothing has happened then. */
-export function admit(request: ActionRequest, parts: GateParts): Admission {
+export function passGates(request: ActionRequest, parts: GateParts): ClearedStart {
   const asked = { request, parts }
   pass(permission, asked)
   const seen = { ...asked, ...sighting(asked) }

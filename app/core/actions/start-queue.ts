@@ -21,9 +21,9 @@ interface QueueEntry {
   enqueuedAt: string
 }
 
-export type QueueIntent = Omit<QueueEntry, 'id' | 'enqueuedAt' | 'request'> & { request?: ActionRequest | null }
+type QueueIntent = Omit<QueueEntry, 'id' | 'enqueuedAt' | 'request'> & { request?: ActionRequest | null }
 
-export interface QueueReceipt {
+interface QueueReceipt {
   queued: true
   /** Its place in the account's line, from 1. */
   position: number

@@ -15,7 +15,7 @@ import { ActiveRun, deadlineFor } from './active-run.ts'
 import { type EngineMessage, engineMessage } from './engine-message.ts'
 import { type FinishParts, finishRun, note } from './finish-run.ts'
 import { type OneShotParts, startOneShot } from './one-shot.ts'
-import { type Admission, admit, type GateParts } from './start-gates.ts'
+import { type ClearedStart, type GateParts, passGates } from './start-gates.ts'
 import { validateRequest } from './validate-request.ts'
 
 export interface StartParts extends GateParts, OneShotParts, FinishParts {
@@ -34,18 +34,18 @@ export interface StartParts extends GateParts, OneShotParts, FinishParts {
  */
 export function startRun(parts: StartParts, request: unknown): ActionRun {
   validateRequest(request)
-  const admission = admit(request, parts)
-  const { client, snapshot } = admission
+  const cleared = passGates(request, parts)
+  const { client, snapshot } = cleared
   const { pid, accountId } = request
   const { operations, holds, activation, isBusy } = parts
   activation.prepare(client, accountId)
   if (isBusy(pid, accountId))
     throw new Error('ACTION_ACCOUNT_BUSY: A command is already running for this account/client.')
   const plan = operations.plan(request, snapshot)
-  const excludedOpponentIds = holds.admit(request, snapshot, plan?.target)
-  const message = engineMessage({ ...admission, excludedOpponentIds })
+  const excludedOpponentIds = holds.assertFree(request, snapshot, plan?.target)
+  const message = engineMessage({ ...cleared, excludedOpponentIds })
 
-  const row = newRow(admission)
+  const row = newRow(cleared)
   const reservation = plan && operations.reserve(row, plan)
   const run = new ActiveRun({
     ...parts,
@@ -74,7 +74,7 @@ async function send(parts: StartParts, run: ActiveRun, client: ObservedClient, m
   }
 }
 
-function newRow({ parts, request, snapshot }: Admission): ActionRun {
+function newRow({ parts, request, snapshot }: ClearedStart): ActionRun {
   const { pid, sessionId, accountId, action, targetKey, targetStageId, targetOpponentId } = request
   return {
     id: randomUUID(),

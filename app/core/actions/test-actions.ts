@@ -34,7 +34,19 @@ export async function startTestActions(
   /** Lays files into the profile. */
   prepare: (profile: string) => void = nothing,
 ) {
-  const observed = await observeTestGame({ champions: 10, ...game, scenario: { stepMs: 1, ...game.scenario } })
+  let ahead = 0
+  const clock = {
+    /** By how many milliseconds the core's own clock goes wrong. */
+    error: 0,
+    now: () => Date.now() + ahead + clock.error,
+    /** Lets time pass, for the core and for its game. */
+    pass(ms: number) {
+      ahead += ms
+      if (ms > 0) observed.game.change({ aheadMs: ahead })
+    },
+  }
+  const scenario = { stepMs: 1, ...game.scenario }
+  const observed = await observeTestGame({ champions: 10, ...game, scenario }, () => Date.now() + ahead)
   const { store, exe, client } = observed
   const profile = mkdtempSync(join(tmpdir(), 'corva-actions-'))
   prepare(profile)
@@ -51,6 +63,7 @@ export async function startTestActions(
       squads,
       liveArena: null,
       requestHoldRead: nothing,
+      now: clock.now,
       ...options,
       ...others,
     })
@@ -71,12 +84,14 @@ export async function startTestActions(
   })
   return {
     ...observed,
+    clock,
     profile,
     settings,
     manager,
     open,
-    /** Reads every client anew, and hands the reads on as the core does. */
-    async observe() {
+    /** Reads every client anew, so much later, and hands the reads on as the core does. */
+    async observe(afterMs = 0) {
+      clock.pass(afterMs)
       const clients = [...store.clients.values()]
       const reads = clients.map(one => manager.reads.pending(one))
       await observed.observe()

@@ -49,3 +49,12 @@ for (const [what, change, refusal] of steps)
 test('a start that names no client properly is refused first', () => {
   assert.throws(() => play.routine.start({ pid: 7001 }), /exactly \{pid, sessionId, accountId\}/)
 })
+
+test('after an update that the engine does not know, the status says what holds the account', async () => {
+  const holds = () => play.status().operationHolds.map(({ kind }) => kind)
+  assert.deepEqual(holds(), [])
+  const set = { 'state.GameAssemblySha256': '0'.repeat(64) }
+  play.game.change({ clients: { 7001: { answers: { state: { set } } } } })
+  await play.observe()
+  assert.deepEqual(holds(), ['build'])
+})

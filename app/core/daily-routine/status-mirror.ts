@@ -121,7 +121,10 @@ function viewSnapshot(
   const dialogs = running.length > 0 ? [] : unknownDialogs(client, now())
   return {
     busyRunning: running.length > 0,
-    operationHolds: holds.map(hold => operationHold(hold, facts.now)),
+    operationHolds: [
+      ...buildHold(actions.activation.buildBlock(snapshot)),
+      ...holds.map(hold => operationHold(hold, facts.now)),
+    ],
     policy: policies.daily,
     selection,
     advancedQuestAreas: { ...areas, 'Gear Selling': settings.gearSell.isEnabledWithValidFile(accountId) },
@@ -188,6 +191,11 @@ function workReasons(selection: RoutineSelection): string[] {
   return [selection, ...selection.skipped].map(({ state, cause }) =>
     state === 'complete' ? `DAILY_ROUTINE_NO_WORK: ${cause}` : `DAILY_ROUTINE_NO_SUPPORTED_WORK: ${cause}`,
   )
+}
+
+/** The engine may not act on this build of the game. */
+function buildHold(reason: string | null): RoutineOperationHold[] {
+  return reason ? [{ kind: 'build', action: '*', target: null, pendingGame: false, reason }] : []
 }
 
 function operationHold(row: HoldRow, now: number): RoutineOperationHold {

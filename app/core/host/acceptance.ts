@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import type { RunMode } from '../../shared/observation.ts'
+import type { ObservationMode } from '../../shared/observation.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
 import type { AppWindow, Shell } from '../../shell/platform.ts'
 
@@ -9,7 +9,7 @@ interface Options {
   shell: Pick<Shell, 'quit' | 'exitCode'>
   window: Pick<AppWindow, 'loaded' | 'run'>
   scriptPath: string
-  mode: RunMode
+  mode: ObservationMode
   deadlineMs?: number
 }
 

@@ -83,6 +83,6 @@ export class RequestServer {
 }
 
 /** Only the system's own page is answered; links that change nothing but its fragment keep it the same page. */
-export function assertTrustedSender(url: unknown, expected: string): void {
+function assertTrustedSender(url: unknown, expected: string): void {
   if (typeof url !== 'string' || url.split('#', 1)[0] !== expected) throw new Error('Untrusted IPC sender.')
 }

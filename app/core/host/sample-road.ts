@@ -61,7 +61,8 @@ export function createSampleRoad(
       const reset = liveArena.resetHolds(snapshot, { force: true })
       if (reset) liveArenaSessions.remember(account.AccountId, StartedUtc)
     } catch (error) {
-      store.event(client, 'error', `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`)
+      const message = `LIVE_ARENA_HOLD_RESET_FAILED: ${messageOf(error)}`
+      store.tellNew(client.pid, 'error', 'Live Arena', message)
     }
   }
 

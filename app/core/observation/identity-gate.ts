@@ -76,7 +76,7 @@ export function authorizeDailyPolicyRequest(
 }
 
 /** The same as an answer, for those to whom the reason does not matter. */
-export function isAuthorized(identity: AccountIdentity, options: GateOptions): boolean {
+export function isAdmitted(identity: AccountIdentity, options: GateOptions): boolean {
   try {
     authorizeDailyPolicyRequest(identity, options)
     return true

@@ -5,10 +5,10 @@ import type {
   ClientEvent,
   CodedMessage,
   LegResult,
+  ObservationMode,
   ObservationWorkspace,
   ObservedClientView,
   RecordingState,
-  RunMode,
   TabPhase,
   WorkspaceSnapshot,
 } from '../../shared/observation.ts'
@@ -55,7 +55,9 @@ export class ObservationStore {
   readonly #now: () => number
   readonly #uuid: () => string
   readonly #recording: ObservationRecording
-  #lastMode: RunMode | null = null
+  /** The last message of each topic. */
+  readonly #told = new WeakMap<ObservedClient, Map<string, string | null>>()
+  #lastMode: ObservationMode | null = null
   #lastScanError: string | null = null
 
   constructor(directory: string, { now = Date.now, uuid = randomUUID }: StoreOptions = {}) {
@@ -82,6 +84,15 @@ export class ObservationStore {
   tell(pid: number, kind: ClientEvent['kind'], message: string): void {
     const client = this.clients.get(pid)
     if (client) this.event(client, kind, message)
+  }
+
+  /** The same for what can fail with every read: only new words are told. None mean that it went well. */
+  tellNew(pid: number, kind: ClientEvent['kind'], topic: string, message: string | null): void {
+    const client = this.clients.get(pid)
+    if (!client) return
+    const told = this.#told.get(client) ?? new Map<string, string | null>()
+    if (message !== null && told.get(topic) !== message) this.event(client, kind, message)
+    this.#told.set(client, told.set(topic, message))
   }
 
   sync(tabs: readonly TabState[]): void {
@@ -154,7 +165,7 @@ export class ObservationStore {
     if (error) throw new Error(error)
   }
 
-  setRecording(active: boolean, mode: RunMode): RecordingState {
+  setRecording(active: boolean, mode: ObservationMode): RecordingState {
     if (active && !this.#recording.active) {
       this.#recording.start(mode)
       for (const client of this.clients.values()) if (client.result) this.#writeSample(client, client.result, [])
@@ -169,12 +180,12 @@ export class ObservationStore {
     this.#recording.write(entry)
   }
 
-  workspace(mode: RunMode, scanError: string | null): ObservationWorkspace {
+  workspace(mode: ObservationMode, scanError: string | null): ObservationWorkspace {
     return { mode, scanError, recording: this.#recording.state(), clients: [...this.clients.values()].map(viewOf) }
   }
 
   /** The whole workspace, unless the caller already has this version of it. */
-  workspaceSnapshot(mode: RunMode, scanError: string | null, sinceVersion: unknown): WorkspaceSnapshot {
+  workspaceSnapshot(mode: ObservationMode, scanError: string | null, sinceVersion: unknown): WorkspaceSnapshot {
     if (mode !== this.#lastMode || scanError !== this.#lastScanError) {
       this.#lastMode = mode
       this.#lastScanError = scanError

@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/message-of.ts'
-import type { RecordingState, RunMode } from '../../shared/observation.ts'
+import type { ObservationMode, RecordingState } from '../../shared/observation.ts'
 
 /** One line of evidence; the recording adds the format version, the sequence number and the time. */
 export type RecordEntry = { kind: string } & Record<string, unknown>
@@ -40,7 +40,7 @@ export class ObservationRecording {
     return { active: this.active, directory: this.#directory, error: this.#error }
   }
 
-  start(mode: RunMode): void {
+  start(mode: ObservationMode): void {
     this.#error = null
     this.#run = `${this.#time().replaceAll(/[:.]/g, '-')}-${this.#options.uuid()}`
     this.#part = 0

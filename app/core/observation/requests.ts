@@ -3,9 +3,9 @@ import type { ChampionCatalog } from '../../shared/champions.ts'
 import type {
   AccountIdentity,
   LegResult,
+  ObservationMode,
   ObservationWorkspace,
   RecordingState,
-  RunMode,
   TabList,
   WorkspaceSnapshot,
 } from '../../shared/observation.ts'
@@ -19,7 +19,7 @@ import type { ObservationTick } from './observation-tick.ts'
 import { legFailure, MESSAGE } from './observer-failures.ts'
 
 interface ObservationRequestServices {
-  mode: RunMode
+  mode: ObservationMode
   store: ObservationStore
   tabs: ClientTabs
   scan: Pick<ClientScan, 'scanError'>

@@ -114,6 +114,8 @@ const handoff = testRun({
 })
 const later = { captured: at('12:03') }
 
+const battleSince = (after: string) => ({ after: at(after), seenAt: at('12:01'), restAt: at('12:02') })
+
 const quietness: [what: string, shown: Shown, facts: Partial<AccountFacts>, isReleased: boolean][] = [
   ['5 minutes later', later, {}, true],
   ['earlier', { captured: at('12:02:59') }, {}, false],
@@ -123,8 +125,11 @@ const quietness: [what: string, shown: Shown, facts: Partial<AccountFacts>, isRe
   ['while a process of the engine remains', later, { hasProcess: true }, false],
   ['while the game fights on its own', { ...later, ...towerWith({}) }, {}, false],
   ['with a slot whose rewards were collected', { ...later, ...towerWith({ StateId: 2, RunId: null }) }, {}, true],
-  ['before rewards are collected', later, { runs: [handoff] }, false],
+  ['before rewards are collected', later, { runs: [handoff], sessionRuns: [handoff] }, false],
+  ['after rewards of an earlier activation', later, { runs: [handoff] }, true],
   ['in a new game process', { ...later, StartedUtc: at('11:59') }, {}, true],
+  ['when its battle has only just ended', later, { battle: battleSince('11:57') }, false],
+  ['whatever battles began later', later, { battle: battleSince('11:59') }, true],
 ]
 
 for (const [what, shown, facts, isReleased] of quietness)
@@ -195,6 +200,22 @@ test('a run that goes on in the game is pending until its rewards are collected'
   assert.deepEqual([verdict, patch?.evidence.runId], ['pending-game', 'r'])
 })
 
+const slots: [what: string, shown: Partial<DoomTowerBackground>, captured: string, verdict?: string][] = [
+  ['that goes on', {}, NOON, 'pending-game'],
+  ['whose report waits', { StateId: 2, Collectable: true }, NOON, 'pending-game'],
+  ['that was lost, right after its pickup', { StateId: 2, Collectable: false }, NOON, 'unknown'],
+  ['that was lost, 5 minutes after its pickup', { StateId: 2, Collectable: false }, at('12:04'), undefined],
+]
+
+for (const [what, shown, captured, verdict] of slots)
+  test(`a battle in the background ${what}: ${verdict ?? 'released'}`, () => {
+    const { DoomTower } = towerWith(shown).account
+    const snapshot = sampleOf({ balances: { 1101: 2 }, account: { Energy: 60, DoomTower }, captured })
+    const runs = [runOf(twins), collection({ ...pickup, kind: 'other' })]
+    const [hold] = passOver([{ ...twins, status: 'pending-game', verdict: 'pending-game' }], { snapshot, runs }).holds
+    assert.equal(hold?.verdict, verdict)
+  })
+
 const idleMarker = { action: 'multibattle-rewards', runId: '*', stageId: null, status: 'retired' } as const
 const settled = testRun({
   accountId: ACCOUNT,
@@ -238,8 +259,10 @@ const reports: [what: string, operation: OperationRecord, shown: Shown, runs: Ac
 ]
 
 for (const [what, operation, shown, runs, isAbsent] of reports)
-  test(`the game ${isAbsent ? 'keeps no' : 'may keep a'} report of ${what}`, () =>
-    assert.equal(operationReportAbsent(operation, gameReports(ACCOUNT, sampleOf(shown), runs)), isAbsent))
+  test(`the game ${isAbsent ? 'keeps no' : 'may keep a'} report of ${what}`, () => {
+    const found = gameReports({ accountId: ACCOUNT, snapshot: sampleOf(shown), runs, sessionRuns: runs })
+    assert.equal(operationReportAbsent(operation, found), isAbsent)
+  })
 
 // Grim Forest
 

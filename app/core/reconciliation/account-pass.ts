@@ -1,26 +1,16 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import { BACKGROUND_STARTS } from '../../shared/actions.ts'
 import { ACTIVE_BATTLE_VIEWS } from '../../shared/navigation-views.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf, MINUTE_MS } from '../../shared/time.ts'
-import { liveClientContradictsHandoff, resolutionsOf } from '../runs/background-runs.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import { TERMINAL_VERDICTS } from '../runs/verdicts.ts'
 import { redirectedArenaOperation } from './effects.ts'
 import type { EvidenceContext } from './evidence-context.ts'
-import {
-  type GameReports,
-  gameReports,
-  ironTwinsPickup,
-  operationReportAbsent,
-  pendingBackgroundLeg,
-  repeatReport,
-  showsBattleOrResult,
-} from './game-reports.ts'
+import { type GameReports, gameReports, ironTwinsPickup, repeatReport } from './game-reports.ts'
 import { grimForestTargetFromOutput, grimForestTargetKey, isRecovered } from './grim-forest-target.ts'
 import { operationDispatchOutcome, runStoppedByOperator } from './run-evidence.ts'
+import { type FrontBattle, isOver } from './still-to-come.ts'
 
 type Run = Readonly<ActionRun>
 
@@ -36,6 +26,8 @@ export interface AccountFacts {
   sessionRuns: readonly Run[]
   /** A process of the engine that worked for the account or its client is still to end. */
   hasProcess: boolean
+  /** The last one in front of the player; absent while none was seen. */
+  battle?: FrontBattle
   arenaHistory: readonly ClassicArenaHistoryRow[]
   /** Names the present activation. */
   botSession: string
@@ -43,15 +35,10 @@ export interface AccountFacts {
 }
 
 /** The same, with what all its operations are judged by found out once. */
-export interface Scene extends AccountFacts {
+interface Scene extends AccountFacts {
   reports: GameReports
   runsByOperation: Map<string | undefined, Run>
-  /** Nothing that was begun earlier can still change the game. */
-  isQuiet: boolean
 }
-
-/** The game and the engine may take this long to show what a run did. */
-export const SETTLING_MS = 5 * MINUTE_MS
 
 /** What is neither settled nor running right now. */
 export function openOperations({ operations, runs }: AccountFacts): OperationRecord[] {
@@ -61,19 +48,14 @@ export function openOperations({ operations, runs }: AccountFacts): OperationRec
 }
 
 export function sceneOf(facts: AccountFacts, open: OperationRecord[]): Scene {
-  const { accountId, snapshot, runs, arenaHistory, hasProcess } = facts
-  const reports = gameReports(accountId, snapshot, runs)
-  const { state, handoff } = reports
-  const isCollected = !handoff || liveClientContradictsHandoff(handoff, snapshot, runs, accountId)
-  const isIdle = state !== null && !showsBattleOrResult(state)
+  const { runs, arenaHistory } = facts
   const since = (open[0]?.createdAt ?? facts.now).slice(0, 19)
   return {
     ...facts,
     // The history is long, and texts compare faster than instants.
     arenaHistory: arenaHistory.filter(row => (row.finishedAt ?? row.startedAt) >= since),
-    reports,
+    reports: gameReports(facts),
     runsByOperation: new Map(runs.map(run => [run.operationId, run])),
-    isQuiet: isIdle && isCollected && !hasProcess && !pendingBackgroundLeg(state.Account?.DoomTower.Background),
   }
 }
 
@@ -89,7 +71,6 @@ export function evidenceFor(reserved: OperationRecord, scene: Scene): [Operation
     arenaHistory,
     dispatchOutcome: run && operationDispatchOutcome(operation, run),
     provablyUnsubmitted: run?.provablyUnsubmitted,
-    reportAbsent: operationReportAbsent(operation, reports),
     pickup: action === 'iron-twins' ? ironTwinsPickup(operation, reports) : null,
     repeats: action === 'doom-tower-silver' ? repeatReport(operation, reports) : null,
     isOver: isOver(operation, run, scene),
@@ -130,15 +111,4 @@ function forestEvidence(operation: OperationRecord, run: Run | undefined, scene:
     // Such a step of an earlier activation is given up.
     ...(mayCostNothing && { botSession }),
   }
-}
-
-/** Whether all that the operation began has ended, long enough ago for any sample to show it. */
-function isOver(operation: OperationRecord, run: Run | undefined, { isQuiet, snapshot, reports }: Scene): boolean {
-  const { action, runId, submittedAt, createdAt } = operation
-  const isSlotUnread = BACKGROUND_STARTS.has(action) && snapshot?.state.Account?.DoomTower.Error !== null
-  if (!isQuiet || isSlotUnread) return false
-  const collection =
-    runId && reports.pickups.findLast(other => resolutionsOf(other).some(frame => frame.runId === runId))
-  const end = (collection || run)?.finishedAt ?? submittedAt ?? createdAt
-  return instantOf(snapshot?.captured_utc) >= instantOf(end) + SETTLING_MS
 }

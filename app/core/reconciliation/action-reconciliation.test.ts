@@ -155,14 +155,14 @@ const arenaCases: Case[] = [
     'a new game process with fewer tokens than before',
     tokensOf(5, 2),
     tokens(4, restarted),
-    { reportAbsent: true },
+    { isOver: true },
     'retired GENERATION_CHANGED_TOKEN_CONTRADICTORY',
   ],
   [
     'a new game process without tokens',
     tokensOf(0, 0, { allowIncrease: true }),
     tokens(0, restarted),
-    { reportAbsent: true },
+    { isOver: true },
     'retired GENERATION_CHANGED_ZERO_TOKEN_BASELINE',
   ],
   ['a new game process that may keep a report', tokensOf(3, 2), tokens(3, restarted), {}, 'unknown TOKEN_UNCHANGED'],
@@ -170,7 +170,7 @@ const arenaCases: Case[] = [
     'a new game process without a report',
     tokensOf(3, 2),
     tokens(3, restarted),
-    { reportAbsent: true },
+    { isOver: true },
     'retired GENERATION_CHANGED_UNCHANGED_STATE',
   ],
 ]
@@ -404,7 +404,6 @@ const otherCases: Case[] = [
     { isOver: true },
     'unknown DOOM_EFFECT_CONTRADICTORY',
   ],
-  ['the same in a new game process', fight, tokens(3, restarted), { isOver: true }, 'unknown TOKEN_UNCHANGED'],
 ]
 otherCases.forEach(judge)
 

@@ -2,7 +2,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { canonical } from '../../shared/canonical.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { parseUtcIso, toIso } from '../../shared/time.ts'
+import { parseUtcIso } from '../../shared/time.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import { type ReconcileResult, type SettlePatch, TERMINAL_VERDICTS, type Verdict } from '../runs/verdicts.ts'
@@ -11,12 +11,14 @@ import type { EffectFacts } from './effect-reading.ts'
 import { appraiseEffect, redirectedArenaOperation } from './effects.ts'
 import type { DispatchOutcome, EvidenceContext } from './evidence-context.ts'
 import { grimForestTargetFromOutput } from './grim-forest-target.ts'
+import { holdsForLateEffects } from './late-effects.ts'
 import { operationDispatchOutcome } from './run-evidence.ts'
+import { isSameProcess } from './still-to-come.ts'
 import { holdsWithoutOperation } from './unreserved-runs.ts'
 import { verdictRules } from './verdict-rules.ts'
 
 /** What a run that ends brings with it. */
-export interface RunFacts {
+interface RunFacts {
   run: Readonly<ActionRun>
   /** The newest of the account. */
   snapshot: SnapshotEnvelope | null
@@ -60,7 +62,8 @@ export function reconcileRun(reserved: OperationRecord, facts: RunFacts): Reconc
 export function reconcileAccount(facts: AccountFacts): AccountReconcilePass {
   const open = openOperations(facts)
   // Nearly always, and with each sample of each account.
-  if (open.length === 0) return { holds: holdsWithoutOperation(facts), patches: [] }
+  const others = [...holdsForLateEffects(facts), ...holdsWithoutOperation(facts)]
+  if (open.length === 0) return { holds: others, patches: [] }
   const scene = sceneOf(facts, open)
   const holds = new Map<string, HoldRow>()
   const patches: AccountReconcilePass['patches'] = []
@@ -73,7 +76,7 @@ export function reconcileAccount(facts: AccountFacts): AccountReconcilePass {
     if (holdTarget && !holds.has(target))
       holds.set(target, holdRow(operation, scene.runsByOperation.get(operation.operationId), result))
   }
-  return { holds: [...holds.values(), ...holdsWithoutOperation(facts)], patches }
+  return { holds: [...holds.values(), ...others], patches }
 }
 
 /**
@@ -144,14 +147,6 @@ function gapBetween(operation: OperationRecord, snapshot: SnapshotEnvelope | nul
   const captured = parseUtcIso(snapshot?.captured_utc)
   if (!captured) return 'NO_FRESH_SNAPSHOT'
   return captured.text < (operation.submittedAt ?? operation.createdAt) ? 'SNAPSHOT_PREDATES_SUBMISSION' : null
-}
-
-/** Whether the sample shows the game process that the operation was sent to; null when it does not tell. */
-function isSameProcess(operation: OperationRecord, snapshot: SnapshotEnvelope | null): boolean | null {
-  if (!snapshot) return null
-  if (snapshot.pid !== operation.pid) return false
-  const started = toIso(snapshot.state.StartedUtc)
-  return started === null ? null : started === operation.processStartedUtc
 }
 
 /** The run's own word counts only for the game process and the activation in which it worked. */

@@ -4,7 +4,7 @@ import { boolean, fits, type Infer, integerIn, oneOf, record, string } from '../
 import type { DispatchOutcome } from './evidence-context.ts'
 
 /** The daily quest to upgrade artifacts. */
-export const ARTIFACT_QUEST_PROTOTYPE = 110_203
+const ARTIFACT_QUEST_PROTOTYPE = 110_203
 
 const safeInteger = integerIn(Number.MIN_SAFE_INTEGER)
 /** The run ended without an attempt, for this reason. */

@@ -1,4 +1,4 @@
-import { QUEST_METADATA_ACTIONS } from '../../shared/actions.ts'
+import type { ActionName, ReservingAction } from '../../shared/actions.ts'
 import { resource } from '../../shared/resources.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import { isRecord } from '../../shared/shape.ts'
@@ -16,27 +16,32 @@ import {
   missing,
   unchanged,
 } from './effect-reading.ts'
-import type { EvidenceContext } from './evidence-context.ts'
 import { demonLordEvidence, doomTowerEvidence } from './tower-and-boss-effects.ts'
 
 export const ARENA_ACTIONS: ReadonlySet<string> = new Set(['classic-arena-farm', 'tag-arena-farm'])
 const SETTLED_ARENA_RESULTS: readonly string[] = ['win', 'loss', 'draw']
 const GRIM_FOREST_QUESTS = 27
 
-/** Who reads the effect of which operation; the first that applies. */
-const readers: [applies: (operation: OperationRecord, context: EvidenceContext) => boolean, read: EffectReader][] = [
-  [({ action }) => QUEST_METADATA_ACTIONS.has(action), questEvidence],
-  [({ action }) => ARENA_ACTIONS.has(action), tokenEvidence],
-  [isForestQuestReward, forestQuestEvidence],
-  [({ action }) => action === 'grim-forest-daily', grimForestEvidence],
-  [({ action }) => action === 'iron-twins', ironTwinsEvidence],
-  [({ action }) => action.startsWith('doom-tower-'), doomTowerEvidence],
-  [({ action }) => action.startsWith('demon-lord-'), demonLordEvidence],
-  [({ action }) => /reward|claim|loyalty|playtime|shop/.test(action), rewardEvidence],
-]
+const readers: Partial<Record<ActionName, EffectReader>> = {
+  'tavern-upgrade': questEvidence,
+  'artifact-upgrade': questEvidence,
+  'summon-champions': questEvidence,
+  'campaign-daily': questEvidence,
+  'classic-arena-farm': tokenEvidence,
+  'tag-arena-farm': tokenEvidence,
+  'grim-forest-daily': facts => (isForestQuestReward(facts) ? forestQuestEvidence(facts) : grimForestEvidence(facts)),
+  'iron-twins': ironTwinsEvidence,
+  'doom-tower-block': doomTowerEvidence,
+  'doom-tower-progression': doomTowerEvidence,
+  'doom-tower-silver': doomTowerEvidence,
+  'doom-tower-secret-room': doomTowerEvidence,
+  'demon-lord-fight': demonLordEvidence,
+  'demon-lord-daily': demonLordEvidence,
+} satisfies Record<ReservingAction, EffectReader>
 
 export function appraiseEffect(facts: EffectFacts): EffectReading {
-  const [, read] = readers.find(([applies]) => applies(facts.operation, facts.context)) ?? []
+  const { action } = facts.operation
+  const read = readers[action] ?? (/reward|claim|loyalty|playtime|shop/.test(action) ? rewardEvidence : null)
   return read?.(facts) ?? missing('UNSUPPORTED_ACTION_EVIDENCE')
 }
 
@@ -146,8 +151,8 @@ function ironTwinsEvidence({ operation, expected, snapshot, account, context }: 
   return missing('IRON_TWINS_ENERGY_OR_BACKGROUND_MISSING', facts, isUntouched)
 }
 
-function isForestQuestReward({ action, accountId }: OperationRecord, { forestTarget }: EvidenceContext): boolean {
-  return action === 'grim-forest-daily' && forestTarget?.action === 'quest-reward' && forestTarget.account === accountId
+function isForestQuestReward({ operation: { accountId }, context: { forestTarget } }: EffectFacts): boolean {
+  return forestTarget?.action === 'quest-reward' && forestTarget.account === accountId
 }
 
 function forestQuestEvidence({ snapshot: { state }, context: { forestTarget } }: EffectFacts): EffectReading {

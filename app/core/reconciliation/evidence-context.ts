@@ -38,8 +38,6 @@ export interface EvidenceContext {
   background?: BackgroundFrame
   pickup?: IronTwinsPickup | null
   repeats?: RepeatReport | null
-  /** The game keeps no report of it that could still be collected. */
-  reportAbsent?: boolean
   arenaHistory?: readonly ClassicArenaHistoryRow[]
   forestTarget?: GrimForestTarget | null
   /** No battle is in front of the player. */
@@ -47,6 +45,6 @@ export interface EvidenceContext {
   operatorStopped?: boolean
   /** When the run ended; older samples say nothing about its end. */
   stoppedAt?: string | null
-  /** Nothing of it can change the game any more. */
+  /** Nothing can come of it any more: neither a report nor a change of the game. */
   isOver?: boolean
 }

@@ -7,6 +7,7 @@ import type { DoomTowerBackground, SnapshotEnvelope, SnapshotState } from '../..
 import { instantOf } from '../../shared/time.ts'
 import {
   type HandoffEntry,
+  liveClientContradictsHandoff,
   pendingBackgroundHandoff,
   provesAllSettled,
   resolutionsOf,
@@ -24,16 +25,28 @@ type Runs = readonly Readonly<ActionRun>[]
 export interface GameReports {
   /** Null while the screens cannot be relied on. */
   state: SnapshotState | null
-  /** What was left to the game and is still to be collected. */
+  /** What this bot session has left to the game, and nobody has collected. */
   handoff: HandoffEntry | null
+  /** The same, unless the game shows that there is nothing to collect. */
+  awaitsPickup: boolean
   /** Every run that collected rewards. */
   pickups: Runs
 }
 
-export function gameReports(accountId: number, snapshot: SnapshotEnvelope | null, runs: Runs): GameReports {
+interface Sources {
+  accountId: number
+  snapshot: SnapshotEnvelope | null
+  runs: Runs
+  /** Those of the present activation. What was handed off before may have been collected by hand. */
+  sessionRuns: Runs
+}
+
+export function gameReports({ accountId, snapshot, runs, sessionRuns }: Sources): GameReports {
+  const handoff = pendingBackgroundHandoff(sessionRuns, accountId)
   return {
     state: validReconcileViews(accountId, snapshot),
-    handoff: pendingBackgroundHandoff(runs, accountId),
+    handoff,
+    awaitsPickup: handoff !== null && !liveClientContradictsHandoff(handoff, snapshot, sessionRuns, accountId),
     pickups: runs.filter(
       run => run.accountId === accountId && run.action === 'multibattle-rewards' && run.status === 'succeeded',
     ),

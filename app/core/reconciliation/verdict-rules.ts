@@ -4,6 +4,7 @@ import type { Verdict } from '../runs/verdicts.ts'
 import type { EffectFacts, EffectReading } from './effect-reading.ts'
 import { ARENA_ACTIONS } from './effects.ts'
 import type { DispatchOutcome } from './evidence-context.ts'
+import { pendingBackgroundLeg } from './game-reports.ts'
 import { matchingBackground } from './tower-and-boss-effects.ts'
 
 /** Everything that the verdict rules go by. */
@@ -40,7 +41,7 @@ export const verdictRules: VerdictRule[] = [
   {
     verdict: 'pending-game',
     reason: 'MATCHING_GAME_RUN',
-    applies: judgement => matchingBackground(judgement) !== null,
+    applies: judgement => goesOnInGame(judgement) && matchingBackground(judgement) !== null,
     facts: judgement => ({ ...judgement.reading.facts, runId: matchingBackground(judgement)?.runId }),
   },
   {
@@ -111,6 +112,11 @@ export const verdictRules: VerdictRule[] = [
   },
 ]
 
+/** The run has just left its battles to the game, or the game shows that it is still at them. */
+function goesOnInGame({ context, account }: Judgement): boolean {
+  return context.background !== undefined || pendingBackgroundLeg(account.DoomTower.Background)
+}
+
 /** A balance that has grown contradicts nothing: tokens and energy come back by themselves. */
 function contradicts({ status, isUntouched }: EffectReading): boolean {
   return status === 'contradictory' && !isUntouched
@@ -138,7 +144,7 @@ const keyWork: ActionName[] = ['grim-forest-daily', 'iron-twins', 'doom-tower-si
 
 /** The game was started anew, and keeps no report that could still tell. */
 function isLostForGood({ hasOtherProcess, context }: Judgement): boolean {
-  return hasOtherProcess && context.reportAbsent === true
+  return hasOtherProcess && context.isOver === true
 }
 
 /** A refill had to come before any fight: there is no balance to compare with. */

@@ -47,7 +47,7 @@ export type HoldKeys = ReadonlySet<string>
 
 const MAX_EXCLUDED_OPPONENTS = 64
 
-export function positiveSafeInteger(value: unknown): number | null {
+function positiveSafeInteger(value: unknown): number | null {
   return Number.isSafeInteger(value) && (value as number) > 0 ? (value as number) : null
 }
 

@@ -9,11 +9,11 @@ import { quietTick } from '../observation/test-observation.ts'
 const nothing = () => {}
 
 /** A simulated game whose clients have been observed, for tests of what asks their observers. */
-export async function observeTestGame(options: TestGameOptions = {}) {
+export async function observeTestGame(options: TestGameOptions = {}, now = Date.now) {
   const game = await startTestGame(options)
   Object.assign(process.env, game.env)
   const exe = game.env.CORVA_ENGINE_EXE_PATH as string
-  const store = new ObservationStore('none')
+  const store = new ObservationStore('none', { now })
   const tabs = new ClientTabs({
     store,
     exe,

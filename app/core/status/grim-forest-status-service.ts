@@ -7,7 +7,7 @@ import { type AreaStatusClient, isSameClient } from './area-status-client.ts'
 import { demoStatus } from './grim-forest-demo.ts'
 
 const TIMEOUT_MS = 5000
-export const GRIM_FOREST_STATUS_TTL_MS = 15_000
+const GRIM_FOREST_STATUS_TTL_MS = 15_000
 
 interface GrimForestOptions {
   demo: boolean
@@ -84,8 +84,9 @@ async function read({ pid, port }: AreaStatusClient, accountId: number): Promise
 }
 
 function fail(error: unknown): never {
-  if (error instanceof SyntaxError) throw new Error('GRIM_FOREST_STATUS_INVALID: the status payload is not JSON.')
-  throw new Error(`GRIM_FOREST_STATUS_UNAVAILABLE: ${messageOf(error)}`)
+  const reason =
+    error instanceof SyntaxError ? 'INVALID: the status payload is not JSON.' : `UNAVAILABLE: ${messageOf(error)}`
+  throw new Error(`GRIM_FOREST_STATUS_${reason}`, { cause: error })
 }
 
 export function validateStatus(value: unknown, accountId: number): GrimForestStatus {

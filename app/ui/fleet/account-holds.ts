@@ -58,6 +58,21 @@ function operationHold({ kind, action, target, pendingGame, reason }: RoutineOpe
       detail: reason,
       clearsWhen: 'Clears when a fresh game read arrives after Stop. Any interrupted target is checked again then.',
     }
+  if (kind === 'build')
+    return {
+      scope: 'account',
+      label: 'Raid was updated',
+      detail: 'Corvane is not ready for this version of Raid, and starts nothing in it.',
+      clearsWhen: 'Clears with an update of Corvane.',
+    }
+  if (reason === 'EFFECT_MAY_SHOW_LATE')
+    return {
+      scope: 'target',
+      label: actionLabel(action),
+      detail: 'It ran right before the start, and Raid may be late to show what came of it.',
+      clearsWhen: 'Clears by itself within 30 seconds.',
+      pendingGame,
+    }
   if (kind === 'store')
     return {
       scope: 'operations',

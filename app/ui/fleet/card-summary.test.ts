@@ -104,6 +104,13 @@ const states: [
     'Unexpected game dialog',
   ],
   [
+    'an update of the game, whatever could be next',
+    { routine: { ...row({ state: 'ready' }), ...hold({ kind: 'build', action: '*' }) } },
+    'error',
+    'Stuck',
+    'Raid was updated',
+  ],
+  [
     'another account in the game',
     { routine: { reasons: ['DAILY_POLICY_ACCOUNT_MISMATCH: Another one.'] } },
     'error',

@@ -1,0 +1,55 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
+import { SPENDING_ACTIONS } from '../../shared/actions.ts'
+import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
+import { instantOf, isFreshTime, stamp } from '../../shared/time.ts'
+import type { HoldRow } from '../runs/operation-hold-scope.ts'
+import type { AccountFacts } from './account-pass.ts'
+import { appraiseEffect } from './effects.ts'
+import { endOfWork } from './still-to-come.ts'
+
+type Run = Readonly<ActionRun>
+
+/** The game shows within this time what it was paid for. */
+const EFFECT_SHOWS_MS = 30_000
+
+/**
+ * Withholds the work that was done, or cut off, right before the account was started: the routine no longer knows of it,
+ * and until the game shows that it was paid for, it would pay again.
+ */
+export function holdsForLateEffects(facts: AccountFacts): HoldRow[] {
+  const { accountId, runs, sessionRuns, snapshot, battle } = facts
+  if (snapshot?.state.Account?.AccountId !== accountId) return []
+  const now = instantOf(snapshot.captured_utc)
+  const longAgo = stamp(now - EFFECT_SHOWS_MS)
+  return runs.flatMap(run => {
+    const end = endOfWork(run.finishedAt ?? run.startedAt, battle)
+    // Nearly always, and texts compare faster than instants.
+    if (end < longAgo || !isFreshTime(end, now, EFFECT_SHOWS_MS)) return []
+    const mayPayTwice = run.accountId === accountId && mayHavePaid(run) && !sessionRuns.includes(run)
+    return mayPayTwice && !isDecided(run, snapshot, facts) ? [holdRow(run, instantOf(end) + EFFECT_SHOWS_MS)] : []
+  })
+}
+
+function mayHavePaid({ action, status }: Run): boolean {
+  return SPENDING_ACTIONS.has(action) && (status === 'succeeded' || status === 'uncertain')
+}
+
+/** The game shows the effect, or none was to come. That the run itself vouched for it does not make it visible. */
+function isDecided(
+  { operationId }: Run,
+  snapshot: SnapshotEnvelope,
+  { operations, arenaHistory, now }: AccountFacts,
+): boolean {
+  const operation = operations.find(one => one.operationId === operationId)
+  const account = snapshot.state.Account
+  if (!operation || !account) return false
+  const { expected, status } = operation
+  const reading = appraiseEffect({ operation, expected, snapshot, account, context: { now, arenaHistory } })
+  return status === 'not-executed' || reading.status === 'confirmed'
+}
+
+/** All of the action waits: what it may still spend today, on whatever target, is counted by what the game shows. */
+function holdRow({ id, accountId, action }: Run, showsBy: number): HoldRow {
+  const reason = 'EFFECT_MAY_SHOW_LATE'
+  return { id, accountId, action, status: 'uncertain', verdict: 'unknown', reason, readAfter: stamp(showsBy) }
+}
