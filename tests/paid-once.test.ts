@@ -25,14 +25,12 @@ const payments: { what: string; action: ActionName; player: Omit<Player, 'name'>
   { what: 'brews of the Tavern', action: 'tavern-upgrade', player: { quests: {} } },
 ]
 
-const WAITS = 'what a run has done is not waited for beyond the account’s first read'
-
 /** Where a paid command stands when it is interrupted, and how long afterwards the game shows what it did. */
-const cases: { name: string; fault: ActionFault; showsAfterMs: number; todo?: string }[] = [
+const cases: { name: string; fault: ActionFault; showsAfterMs: number }[] = [
   { name: 'under way, shown after 4 s', fault: { report: 'never' }, showsAfterMs: 4000 },
-  { name: 'under way, shown after 10 s', fault: { report: 'never' }, showsAfterMs: 10_000, todo: WAITS },
-  { name: 'just over, shown after 4 s', fault: {}, showsAfterMs: 4000, todo: WAITS },
-  { name: 'just over, shown after 10 s', fault: {}, showsAfterMs: 10_000, todo: WAITS },
+  { name: 'under way, shown after 10 s', fault: { report: 'never' }, showsAfterMs: 10_000 },
+  { name: 'just over, shown after 4 s', fault: {}, showsAfterMs: 4000 },
+  { name: 'just over, shown after 10 s', fault: {}, showsAfterMs: 10_000 },
 ]
 
 /** One account in one of the cases. */
@@ -73,8 +71,8 @@ describe('what was paid is not paid again before the game shows it', { concurren
       })
       await startAccounts(await interrupt(core, startCore))
       const timesPaid = await Promise.all(counts)
-      for (const { name, todo } of cases)
-        await t.test(name, { todo }, () => {
+      for (const { name } of cases)
+        await t.test(name, () => {
           const again = tries.filter((one, index) => one.name === name && timesPaid[index] !== 1)
           assert.deepEqual(
             again.map(({ what }) => what),
