@@ -52,7 +52,10 @@ export function useUnsaved<Value extends object>(
     isSaved: hasSaved && !isChanged,
     edit(patch) {
       const current = draft.state ?? stored
-      if (current) draft.renew({ ...current, ...patch })
+      if (!current) return
+      const next = { ...current, ...patch }
+      // What was undone by hand is no draft: the saves of others show again.
+      draft.renew(isEqual(next, stored) ? null : next)
     },
     async save() {
       if (!isChanged || !(await store(edited))) return false
