@@ -33,6 +33,15 @@ export function isFreshTime(time: string | null, now: number, limit = DAILY_POLI
   return age >= -CLOCK_TOLERANCE_MS && age < limit
 }
 
+/**
+ * How long ago something was when a read was taken that is still fresh. What seems to come long after the read was before
+ * the clock was set back, and so long ago.
+ */
+export function ageAt(read: string, time: string | null | undefined): number {
+  const age = instantOf(read) - instantOf(time)
+  return age < -ACTION_FRESH_MS ? Number.POSITIVE_INFINITY : age
+}
+
 export function lastMidnight(instant: number): number {
   return Math.floor(instant / DAY_MS) * DAY_MS
 }

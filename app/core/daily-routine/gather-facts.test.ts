@@ -12,6 +12,7 @@ const cases: [what: string, captured: string, runs: (typeof handoff)[], mode: st
   ['while they may go on', at('11:40'), [handoff], 'account'],
   ['at first when a look finds nothing of them', at('11:34'), [handoff, nothing], 'action'],
   ['no longer than that', at('11:35'), [handoff, nothing], undefined],
+  ['nor when the clock was set back since', at('10:00'), [handoff, nothing], undefined],
 ]
 
 for (const [what, captured, runs, mode] of cases)

@@ -1,7 +1,7 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ClassicArenaHistoryRow } from '../../shared/settings/classic-arena.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf } from '../../shared/time.ts'
+import { ageAt, instantOf } from '../../shared/time.ts'
 import type { ActionManager } from '../actions/actions.ts'
 import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
 import type { ObservedClient } from '../observation/observation.ts'
@@ -109,6 +109,6 @@ export function backgroundHold(
   const { action, runId } = handoff
   if (!liveClientContradictsHandoff(handoff, snapshot, runs, accountId)) return { mode: 'account', action, runId }
   const lastLook = runs.findLast(run => run.action === 'multibattle-rewards')
-  const isSettling = instantOf(snapshot.captured_utc) < instantOf(lastLook?.finishedAt) + SETTLING_MS
+  const isSettling = ageAt(snapshot.captured_utc, lastLook?.finishedAt) < SETTLING_MS
   return isSettling ? { mode: 'action', action, runId } : null
 }

@@ -2,7 +2,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { readOnce } from '../../shared/read-once.ts'
 import { activeViews, isValidated } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { ACTION_FRESH_MS, instantOf, MINUTE_MS } from '../../shared/time.ts'
+import { ageAt, MINUTE_MS } from '../../shared/time.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 
 /** The engine takes one step of the forest in each run, and prints how it ended. */
@@ -40,7 +40,7 @@ function battleOf(output: string): 'begun' | 'over' | null {
 }
 
 type Runs = readonly ActionRun[]
-type BattleFacts = Pick<RoutineFacts, 'runs' | 'atBastion' | 'capturedAt'>
+type BattleFacts = Pick<RoutineFacts, 'runs' | 'atBastion' | 'snapshot'>
 
 export function lastForestRun(runs: Runs): ActionRun | null {
   return runs.findLast(run => run.action === 'grim-forest-daily') ?? null
@@ -57,12 +57,12 @@ export function hasOnlyMoved(run: ActionRun): boolean {
 const BATTLE_OPENING_MS = MINUTE_MS
 
 /** Whether the forest still fights the battle that it was seen to begin. Someone else may have left it since. */
-export function grimForestBattlePending({ runs, atBastion, capturedAt }: BattleFacts): boolean {
+export function grimForestBattlePending({ runs, atBastion, snapshot }: BattleFacts): boolean {
   const last = runs.client.findLast(
     run => run.action === 'grim-forest-daily' && run.status === 'succeeded' && forestStep(run).battle !== null,
   )
   if (!last || forestStep(last).battle === 'over') return false
-  return !(atBastion && capturedAt >= instantOf(last.finishedAt) + BATTLE_OPENING_MS)
+  return !(atBastion && ageAt(snapshot.captured_utc, last.finishedAt) >= BATTLE_OPENING_MS)
 }
 
 /** After a step that failed because the engine could not read the game: whether the game shows itself again. */
@@ -72,8 +72,6 @@ export function grimForestSnapshotRetry(run: ActionRun | null, snapshot: Snapsho
   return isValidated(snapshot.state) && isShown && isCapturedAfter(snapshot, run) ? 'ready' : 'waiting'
 }
 
-/** A run that seems to have ended long after a read that is still fresh ended before the clock was set back. */
 export function isCapturedAfter({ captured_utc }: SnapshotEnvelope, { finishedAt }: ActionRun): boolean {
-  const endedLater = instantOf(finishedAt) - instantOf(captured_utc)
-  return endedLater < 0 || endedLater > ACTION_FRESH_MS
+  return ageAt(captured_utc, finishedAt) > 0
 }

@@ -166,6 +166,8 @@ test('an arena waits for a battle of the Grim Forest, unless the client is long 
     })
   assert.equal(selectAfter(30).cause, 'Arena navigation waits for the confirmed Grim Forest battle to settle')
   assert.equal(selectAfter(90).state, 'ready')
+  // It was begun before the clock was set back.
+  assert.equal(selectAfter(-3600).state, 'ready')
 })
 
 test('a reward of the Grim Forest over the Bastion is left to its area, but not for long', () => {

@@ -4,7 +4,7 @@ import { findLine, readOnce } from '../../shared/read-once.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { isValidated } from '../../shared/snapshot/reading.ts'
 import type { DoomTowerBackground, SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf } from '../../shared/time.ts'
+import { ageAt, instantOf } from '../../shared/time.ts'
 
 type Runs = readonly Readonly<ActionRun>[]
 
@@ -62,7 +62,7 @@ export function liveClientContradictsHandoff(
   // Without both times there is no difference.
   const restartedAfter = instantOf(snapshot.state.StartedUtc) - instantOf(handoff.frame?.processStartedUtc)
   if (Math.abs(restartedAfter) > 0) return true
-  if (instantOf(snapshot.captured_utc) <= instantOf(handoff.finishedAt)) return false
+  if (ageAt(snapshot.captured_utc, handoff.finishedAt) <= 0) return false
   const looks = runs.slice(handoff.index + 1).filter(run => run.accountId === accountId && isPickup(run))
   const verdict = looks.map(pickupReport).findLast(report => report.isDeferred || report.isIdle)
   return verdict?.isDeferred === false
