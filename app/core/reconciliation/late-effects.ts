@@ -1,7 +1,7 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { SPENDING_ACTIONS } from '../../shared/actions.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf, isFreshTime, stamp } from '../../shared/time.ts'
+import { CLOCK_TOLERANCE_MS, instantOf, stamp } from '../../shared/time.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { AccountFacts } from './account-pass.ts'
 import { appraiseEffect } from './effects.ts'
@@ -19,12 +19,14 @@ const EFFECT_SHOWS_MS = 30_000
 export function holdsForLateEffects(facts: AccountFacts): HoldRow[] {
   const { accountId, runs, sessionRuns, snapshot, battle } = facts
   if (snapshot?.state.Account?.AccountId !== accountId) return []
-  const now = instantOf(snapshot.captured_utc)
-  const longAgo = stamp(now - EFFECT_SHOWS_MS)
+  // Nearly all ended long ago, and texts compare faster than instants.
+  const longAgo = stamp(instantOf(snapshot.captured_utc) - EFFECT_SHOWS_MS)
+  // What ended later than now did so before the clock was set back. A sample may well be older than the end.
+  const soon = stamp(instantOf(facts.now) + CLOCK_TOLERANCE_MS)
   return runs.flatMap(run => {
     const end = endOfWork(run.finishedAt ?? run.startedAt, battle)
-    // Nearly always, and texts compare faster than instants.
-    if (end < longAgo || !isFreshTime(end, now, EFFECT_SHOWS_MS)) return []
+    const isRecent = end > longAgo && end < soon
+    if (!isRecent) return []
     const mayPayTwice = run.accountId === accountId && mayHavePaid(run) && !sessionRuns.includes(run)
     return mayPayTwice && !isDecided(run, snapshot, facts) ? [holdRow(run, instantOf(end) + EFFECT_SHOWS_MS)] : []
   })
