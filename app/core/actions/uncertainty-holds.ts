@@ -10,7 +10,13 @@ import type { AccountFacts } from '../reconciliation/account-pass.ts'
 import { reconcileAccount } from '../reconciliation/action-reconciliation.ts'
 import { grimForestTargetFromOutput, grimForestTargetKey } from '../reconciliation/grim-forest-target.ts'
 import type { ActionJournal } from '../runs/action-journal.ts'
-import { classicExcludedOpponents, type HoldRow, holdKeysFrom, withheldByHold } from '../runs/operation-hold-scope.ts'
+import {
+  classicExcludedOpponents,
+  type HoldRow,
+  holdKeysFrom,
+  RESULT_SHOWS_MS,
+  withheldByHold,
+} from '../runs/operation-hold-scope.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import { appendOutput } from '../runs/output-lines.ts'
 import type { OperationTarget } from '../runs/verdicts.ts'
@@ -70,8 +76,10 @@ export class UncertaintyHolds {
   /** Looks at all that is open for the account, settles what the sample decides, and tells what is still withheld. */
   rows(accountId: number, snapshot = this.#newestSnapshot(accountId)): HoldRow[] {
     const { reads, operations, journal, accounts, processes, now } = this.#options
-    if (reads.isRestartPending(accountId, snapshot))
-      return [holdOnAll(accountId, 'restart', 'Waiting for the first game observation after Stop.')]
+    if (reads.isRestartPending(accountId, snapshot)) {
+      const hold = holdOnAll(accountId, 'restart', 'Waiting for the first game observation after Stop.')
+      return [{ ...hold, readAfter: stamp(accounts.of(accountId).cutOffAt + RESULT_SHOWS_MS) }]
+    }
     let open: readonly OperationRecord[]
     try {
       open = operations.store.read(accountId)

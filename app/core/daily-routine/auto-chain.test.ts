@@ -50,6 +50,22 @@ test('the status tells that the only task waits for its next try', async () => {
   assert.equal(selection?.cause, 'waiting for the task retry interval; other activities can run')
 })
 
+test('after a stop amid a run the account waits for what the game shows of it, and calls nobody', async () => {
+  play.settings.dailyPolicy.save(ACCOUNT, daily)
+  play.game.spoil({ action: 'tavern-upgrade', report: 'never' })
+  play.startAccount()
+  await play.lookUntil(() => play.game.requests().length > 0)
+  play.stopAccount()
+  await play.lookUntil(() => !play.manager.isBusy(7001, ACCOUNT))
+  play.startAccount()
+  await play.look()
+  const { selection, notices } = play.status()
+  const cutOff = selection?.skipped.find(({ action }) => action === 'tavern-upgrade')
+  assert.equal(cutOff?.cause, 'waiting for the game to show what came of the last run')
+  const complaints = [...notices, ...play.events()].filter(text => /UNCERTAIN|did not start/.test(text))
+  assert.deepEqual(complaints, [])
+})
+
 test('work that gets on goes on at once', async () => {
   const stages = [{ regionId: 206, difficultyId: 9 as const, stageNumber: 20 }]
   play.settings.dungeonReplay.save(ACCOUNT, {

@@ -101,6 +101,7 @@ function isTaken({ parts, memory, identity, client, snapshot }: Look): boolean {
     actions.activation.buildBlock(snapshot) ||
       block ||
       actions.reads.pending(client, accountId) ||
+      actions.reads.isRestartPending(accountId, snapshot) ||
       actions.isBusy(pid, accountId) ||
       actions.queue.count(accountId) > 0,
   )

@@ -19,6 +19,7 @@ import { isDue, isEmptyVisit, REFILL_RETRY_MS } from './task-tries.ts'
 import { hasMissedItsMoment, isNextPartDue } from './unfinished-work.ts'
 
 const BACKGROUND_BATTLE = 'waiting for the background battle and its results to settle'
+const RESULT_TO_COME = 'waiting for the game to show what came of the last run'
 
 interface Wait {
   /** Why a ready task has to wait; null when it does not. */
@@ -166,10 +167,11 @@ function backgroundAccountingWait({ action }: RoutineRow, { background }: Routin
     : null
 }
 
-/** The game fights on for this target, though no sample shows the battle yet. */
+/** The game fights on for this target, though no sample shows the battle yet, or has yet to show what a run did. */
 function pendingGameWait(row: RoutineRow, { holds, now }: RoutineFacts): string | null {
-  const fought = holds.filter(hold => isUnderWay(hold, now))
-  return withheldByHold(row, holdKeysFrom(fought)) ? BACKGROUND_BATTLE : null
+  const own = holds.filter(hold => isUnderWay(hold, now) && withheldByHold(row, holdKeysFrom([hold])))
+  if (own.length === 0) return null
+  return own.some(hold => hold.verdict === 'pending-game') ? BACKGROUND_BATTLE : RESULT_TO_COME
 }
 
 function unresolvedWait(row: RoutineRow, { holdKeys }: RoutineFacts): string | null {
