@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
+import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionName } from '../../shared/actions.ts'
 import { testRun } from '../runs/test-runs.ts'
+import type { AccountFacts } from './account-pass.ts'
 import { reconcileAccount } from './action-reconciliation.ts'
 import { ACCOUNT, at, SESSION, sampleOf } from './test-operations.ts'
 
@@ -12,22 +15,40 @@ const looks: [what: string, captured: string, now: string, isHeld: boolean][] = 
   ['after the clock was set back', '11:40', '11:40:01', false],
 ]
 
+const runOf = (action: ActionName, end: string) =>
+  testRun({ accountId: ACCOUNT, action, status: 'succeeded', finishedAt: at(end) })
+
+function heldActions(runs: ActionRun[], captured: string, facts: Partial<AccountFacts> = {}) {
+  const { holds } = reconcileAccount({
+    accountId: ACCOUNT,
+    operations: [],
+    snapshot: sampleOf({ captured: at(captured) }),
+    runs,
+    sessionRuns: [],
+    hasProcess: false,
+    arenaHistory: [],
+    botSession: SESSION,
+    now: at(captured),
+    ...facts,
+  })
+  return holds.map(({ action }) => action)
+}
+
 for (const [what, captured, now, isHeld] of looks)
   test(`a run of an earlier session, looked at ${what}, ${isHeld ? 'withholds its action' : 'withholds nothing'}`, () => {
-    const run = testRun({ accountId: ACCOUNT, action: 'market-shards', status: 'succeeded', finishedAt: at('12:00') })
-    const { holds } = reconcileAccount({
-      accountId: ACCOUNT,
-      operations: [],
-      snapshot: sampleOf({ captured: at(captured) }),
-      runs: [run],
-      sessionRuns: [],
-      hasProcess: false,
-      arenaHistory: [],
-      botSession: SESSION,
-      now: at(now),
-    })
-    assert.deepEqual(
-      holds.map(({ action }) => action),
-      isHeld ? ['market-shards'] : [],
-    )
+    const held = heldActions([runOf('market-shards', '12:00')], captured, { now: at(now) })
+    assert.deepEqual(held, isHeld ? ['market-shards'] : [])
   })
+
+test('a battle that the first sample shows was begun by the last run that cost anything', () => {
+  const runs = [
+    runOf('market-shards', '08:00'),
+    runOf('dungeon-replay', '12:00'),
+    // Looked for a way out, and cost nothing.
+    runOf('return-bastion', '12:01'),
+  ]
+  const battle = { after: '', seenAt: at('12:05'), restAt: '' }
+  assert.deepEqual(heldActions(runs, '12:05', { battle }), ['dungeon-replay'])
+  const next = runOf('forge-craft', '12:05:10')
+  assert.deepEqual(heldActions([...runs, next], '12:05:20', { battle, sessionRuns: [next] }), ['dungeon-replay'])
+})

@@ -19,16 +19,18 @@ const EFFECT_SHOWS_MS = 30_000
 export function holdsForLateEffects(facts: AccountFacts): HoldRow[] {
   const { accountId, runs, sessionRuns, snapshot, battle } = facts
   if (snapshot?.state.Account?.AccountId !== accountId) return []
+  const ofSession = new Set(sessionRuns)
+  const paid = runs.filter(run => run.accountId === accountId && mayHavePaid(run) && !ofSession.has(run))
   // Nearly all ended long ago, and texts compare faster than instants.
   const longAgo = stamp(instantOf(snapshot.captured_utc) - EFFECT_SHOWS_MS)
   // What ended later than now did so before the clock was set back. A sample may well be older than the end.
   const soon = stamp(instantOf(facts.now) + CLOCK_TOLERANCE_MS)
-  return runs.flatMap(run => {
-    const end = endOfWork(run.finishedAt ?? run.startedAt, battle)
+  return paid.flatMap((run, index) => {
+    const finishedAt = run.finishedAt ?? run.startedAt
+    // A battle that any other had left behind was over before the next one began.
+    const end = index === paid.length - 1 ? endOfWork(finishedAt, battle) : finishedAt
     const isRecent = end > longAgo && end < soon
-    if (!isRecent) return []
-    const mayPayTwice = run.accountId === accountId && mayHavePaid(run) && !sessionRuns.includes(run)
-    return mayPayTwice && !isDecided(run, snapshot, facts) ? [holdRow(run, instantOf(end) + EFFECT_SHOWS_MS)] : []
+    return isRecent && !isDecided(run, snapshot, facts) ? [holdRow(run, instantOf(end) + EFFECT_SHOWS_MS)] : []
   })
 }
 
