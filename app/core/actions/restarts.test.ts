@@ -7,7 +7,7 @@ import { startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
-const core = await startTestActions({ clients: 4 })
+const core = await startTestActions({ clients: 5 })
 const { game, manager, observe, client, request, identity } = core
 after(() => core.stop())
 
@@ -55,3 +55,14 @@ for (const [index, [end, session, action]] of ends.entries())
     assert.deepEqual(await look(20_000), [])
     if (next !== manager) next.bot.stop()
   })
+
+test('what a stop has kept from being sent is not waited for', async () => {
+  const { accountId } = core.identity(7005)
+  core.startAccount(7005)
+  manager.start(request('market-shards', {}, 7005))
+  core.stopAccount(7005)
+  await until(() => manager.journal.runsOf(accountId)[0]?.provablyUnsubmitted)
+  core.startAccount(7005)
+  await observe(10_000)
+  assert.deepEqual([manager.holds.rows(accountId), game.requests(7005)], [[], []])
+})

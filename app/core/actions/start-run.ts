@@ -64,8 +64,12 @@ async function send(parts: StartParts, run: ActiveRun, client: ObservedClient, m
   const { store, journal, operations, hosts } = parts
   try {
     await Promise.all([journal.append(row), operations.store.stored(row.accountId)])
-    // A stop may have come meanwhile.
-    if (!run.isRunning) return
+    if (!run.isRunning) {
+      // A stop has come meanwhile.
+      row.provablyUnsubmitted = true
+      await journal.store(row)
+      return
+    }
     if (row.action !== 'post-fight-gear-sell') note(store, row, `Started ${row.action}`)
     if (!hosts.serve(run, client, message)) startOneShot(parts, run, message)
   } catch (error) {

@@ -34,8 +34,8 @@ export function holdsForLateEffects(facts: AccountFacts): HoldRow[] {
   })
 }
 
-function mayHavePaid({ action, status }: Run): boolean {
-  return SPENDING_ACTIONS.has(action) && (status === 'succeeded' || status === 'uncertain')
+function mayHavePaid({ action, status, provablyUnsubmitted }: Run): boolean {
+  return SPENDING_ACTIONS.has(action) && ['succeeded', 'uncertain'].includes(status) && !provablyUnsubmitted
 }
 
 /** The game shows the effect, or none was to come. That the run itself vouched for it does not make it visible. */
