@@ -45,6 +45,8 @@ interface AccountControl {
   gearVisit: GearVisit | null
   /** When a stop or the end of its game last cut off a run, in milliseconds; outlasts the bot session. */
   cutOffAt: number
+  /** When its game ended while the account was started, until it is started again */
+  gameEndedAt: string | null
   /** Runs that the journal has forgotten, but that still withhold their action. */
   expiredRuns: Map<ActionName, ActionRun>
   /** What the last look at the account's open operations found, and on what that rests. */
@@ -88,7 +90,9 @@ export class AccountControls {
   accountStatus(request: unknown): BotStatus {
     const { pid, sessionId, accountId } = validateDailyPolicyRequest(request)
     if (this.isEnabled(accountId, pid, sessionId)) return { state: 'running' }
-    return { state: this.#manager.processes.of(pid, accountId).length > 0 ? 'stopping' : 'stopped' }
+    const gameEndedAt = this.#accounts.get(accountId)?.gameEndedAt
+    const state = this.#manager.processes.of(pid, accountId).length > 0 ? 'stopping' : 'stopped'
+    return { state, ...(gameEndedAt && { gameEndedAt }) }
   }
 
   /** Starts every account that a client shows, or stops them all. */
@@ -129,7 +133,10 @@ export class AccountControls {
       bound?.pid === pid &&
       (bound.sessionId !== successor?.sessionId || (successor.accountId ?? accountId) !== accountId)
     for (const [accountId, { binding }] of this.#accounts)
-      if (isReplaced(binding, accountId)) this.#stopAccount(pid, accountId, CLIENT_DISCONNECT_OUTPUT_SUFFIX)
+      if (isReplaced(binding, accountId)) {
+        this.#stopAccount(pid, accountId, CLIENT_DISCONNECT_OUTPUT_SUFFIX)
+        if (!successor) this.of(accountId).gameEndedAt = this.#manager.time()
+      }
     for (const [accountId, { pause }] of this.#accounts) if (isReplaced(pause, accountId)) this.resetSession(accountId)
   }
 
@@ -271,6 +278,7 @@ export class AccountControls {
       activatedAt: null,
       holdResets: new Set(),
       gearVisit: null,
+      gameEndedAt: null,
       expiredRuns: new Map(),
       lastLook: null,
     }

@@ -100,6 +100,20 @@ test('an account stops when its client shows another one', async () => {
   await until(() => manager.botStatus().state === 'stopped')
 })
 
+test('an account whose game ended while it was started tells so until it is started again', async () => {
+  await observe()
+  const endedAt = () => manager.accountStatus(identity(7002)).gameEndedAt
+  manager.retireClient(7002)
+  assert.equal(endedAt(), undefined)
+  startAccount(7002)
+  manager.retireClient(7002)
+  assert.ok(endedAt())
+  startAccount(7002)
+  assert.equal(endedAt(), undefined)
+  stopAccount(7002)
+  assert.equal(endedAt(), undefined)
+})
+
 test('the switch for all starts whom the clients show, and stops them amid their runs', async () => {
   await observe()
   assert.deepEqual(manager.setRunning(true), { state: 'running' })
