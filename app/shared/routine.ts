@@ -76,7 +76,12 @@ export interface RoutineTaskRow {
   cause: string | null
   waitingForResources?: boolean
   waitingForActivity?: boolean
+  /** It does not go on by itself. */
+  waitingForOperator?: OperatorTask
 }
+
+/** To set the area up, to look at a Demon Lord key that missed its damage, or to mend the team that shall fight. */
+export type OperatorTask = 'setup' | 'damage' | 'team'
 
 export interface RoutineSelection extends RoutineTaskRow {
   progress?: string | null
@@ -99,4 +104,6 @@ export interface RoutineActivityStatus {
   cause: string | null
   /** Until when a complete activity stays so, in ms since the epoch. */
   until?: number
+  /** Nothing of it goes on by itself. */
+  waitingForOperator?: OperatorTask
 }

@@ -1,6 +1,6 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
 import { type ActionName, BACKGROUND_COMPATIBLE_ACTIONS } from '../../shared/actions.ts'
-import type { RoutineSelection, RoutineTaskRow } from '../../shared/routine.ts'
+import type { OperatorTask, RoutineSelection, RoutineTaskRow } from '../../shared/routine.ts'
 
 /** What the routine makes of one task; the selection picks among these. */
 export interface RoutineRow extends Omit<RoutineSelection, 'skipped'> {
@@ -36,6 +36,11 @@ export function activityWait<Row extends RoutineTaskRow>(row: Row): Row {
   return { ...row, waitingForActivity: true }
 }
 
+/** The row waits for the operator. */
+export function operatorWait<Row extends RoutineTaskRow>(row: Row, task: OperatorTask): Row {
+  return { ...row, waitingForOperator: task }
+}
+
 /** A task that would be ready, but has to wait. */
 export function withheld(row: RoutineRow, cause: string): RoutineRow {
   return { ...row, state: 'refused', cause }
@@ -52,12 +57,13 @@ export function refused(cause: string): RoutineSelection {
 }
 
 export function skippedTasks(rows: readonly RoutineRow[]): RoutineTaskRow[] {
-  return rows.map(({ action, state, cause, waitingForResources, waitingForActivity }) => ({
+  return rows.map(({ action, state, cause, waitingForResources, waitingForActivity, waitingForOperator }) => ({
     action,
     state,
     cause,
     ...(waitingForResources && { waitingForResources }),
     ...(waitingForActivity && { waitingForActivity }),
+    ...(waitingForOperator && { waitingForOperator }),
   }))
 }
 

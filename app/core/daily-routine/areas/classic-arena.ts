@@ -4,7 +4,7 @@ import type { ArenaOpponent } from '../../../shared/snapshot/snapshot.ts'
 import { HOUR_MS, instantOf } from '../../../shared/time.ts'
 import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+import { operatorWait, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
 
 const TASK = 'classic-arena-farm'
 const TEAM_SIZE = 4
@@ -14,7 +14,11 @@ export function evaluateArenaTask(facts: RoutineFacts): RoutineRow | null {
   const { account, state, policies } = facts
   if (!policies.daily?.arenaFarmingEnabled) return null
   const rules = policies.classicArena
-  if (!rules) return refusedTask(TASK, 'no saved Classic Arena rules for this account; save them in Areas first')
+  if (!rules)
+    return operatorWait(
+      refusedTask(TASK, 'no saved Classic Arena rules for this account; save them in Areas first'),
+      'setup',
+    )
   const tokens = account.ClassicTokens
   if (tokens === 0 && !rules.useExpiringInboxRefills && rules.additionalInboxRefillsPerDay === 0)
     return resourceWait(TASK, 'no Classic Arena tokens and no allowed inbox refills; nothing to farm')

@@ -6,7 +6,15 @@ import type { DemonLordDifficulty } from '../../../shared/snapshot/snapshot.ts'
 import { HOUR_MS } from '../../../shared/time.ts'
 import type { HoldKeys } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+import {
+  activityWait,
+  completeTask,
+  operatorWait,
+  type RoutineRow,
+  readyTask,
+  refusedTask,
+  resourceWait,
+} from '../routine-tasks.ts'
 
 const TASK = 'demon-lord-daily'
 const HIGHEST_FIRST = [5, 4, 3, 2, 1, 0]
@@ -25,9 +33,12 @@ export function evaluateDemonLordTask(facts: RoutineFacts): RoutineRow | null {
       targetKey: 'demon-lord:chests',
     })
   if (demonLordHeld)
-    return refusedTask(
-      TASK,
-      'a confirmed Demon Lord key missed its damage target; further keys are held until manual review and resume',
+    return operatorWait(
+      refusedTask(
+        TASK,
+        'a confirmed Demon Lord key missed its damage target; further keys are held until manual review and resume',
+      ),
+      'damage',
     )
   const keys = resourceAmount(account, resource.demonLordKey)
   return keys === null

@@ -5,7 +5,7 @@ import { instantOf } from '../../../shared/time.ts'
 import { DUNGEON_FINISH } from '../area-screens.ts'
 import { openCount, questOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { activityWait, operatorWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 
 const TASK = 'dungeon-replay'
 /** Mix one potion of an affinity. */
@@ -41,7 +41,8 @@ export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | nul
     return 'Configure a dungeon stage and energy limit or an affinity potion recipe'
   }
   const lacksStock = (wantsPotion && !canMix) || (hasStages && !hasEnergy)
-  return { ...activityWait(refusedTask(TASK, wait())), waitingForResources: lacksStock }
+  const row = { ...activityWait(refusedTask(TASK, wait())), waitingForResources: lacksStock }
+  return hasStages || potionMix ? row : operatorWait(row, 'setup')
 }
 
 /** A potion takes ten of the next lower one. */

@@ -5,7 +5,7 @@ import { instantOf, utcDay } from '../../../shared/time.ts'
 import { FACTION_WARS_VIEWS } from '../area-screens.ts'
 import { questsOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { activityWait, operatorWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 import { canPlayTagSeries } from './tag-team-arena.ts'
 
 const TASK = 'faction-wars-daily'
@@ -30,7 +30,10 @@ export function evaluateFactionWarsTask(facts: RoutineFacts): RoutineRow | null 
   if (atBastion && !prerequisite && hasOpenCrypt(policy, facts))
     return ready('Check configured open Crypts for a cleared stage and available keys')
   if (policy.crypts.length === 0)
-    return activityWait(refusedTask(TASK, 'Configure a cleared Crypt stage in Faction Wars settings'))
+    return operatorWait(
+      activityWait(refusedTask(TASK, 'Configure a cleared Crypt stage in Faction Wars settings')),
+      'setup',
+    )
   const wait = prerequisite
     ? tagWaits[prerequisite]
     : 'Faction Wars waits for a configured open Crypt, keys and idle Bastion'
