@@ -134,6 +134,14 @@ const reasons: [area: RunOrderArea, cause: string, shown: string][] = [
   ],
   ['Live Arena', 'Live Arena ranked window is closed until 9:00 AM.', 'ranked window is closed until 9:00 AM.'],
   ['Live Arena', 'Live Arena is showing a test run.', 'Live Arena is showing a test run.'],
+  ['Demon Lord', 'Review the damage in Demon Lord or stop.', 'Review the damage in Demon Lord or stop.'],
+  ['Cursed City (Sintranos)', 'No Cursed City keys are available', 'No keys are available'],
+  ['Faction Wars', 'Waiting for the Tag Team Arena Advanced Quest read', 'Waiting for the Tag Team Arena quest read'],
+  [
+    'Doom Tower',
+    'hero type 26010 repeat on floor 80 (stage 7010080, Hard), 10 expected silver keys',
+    'repeat on floor 80 (Hard), 10 expected silver keys',
+  ],
   ['Iron Twins', 'the fortress-key balance (resource 1101) is not read', 'the fortress-key balance is not read'],
   ['Forge', 'SETTINGS_UNAVAILABLE: The disk is full.', 'The disk is full.'],
 ]
