@@ -62,6 +62,8 @@ suite('The fleet', { concurrency: 4 }, () => {
       core.routines[10100] = { control: { ...control, resumePending: true } }
       return core.routineOf(identity)
     }
+    const duration = 'until you resume it. Default pause duration in the Settings changes that.'
+    await page.getByTitle(`Pause Aster ${duration}`).waitFor()
     await button('Pause Aster').press('Enter')
     await page.getByRole('timer', { name: /^Pause remaining 1[45]:/ }).waitFor()
     await button('Resume Aster').press('Enter')

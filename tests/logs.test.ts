@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict'
 import { suite, type TestContext, test } from 'node:test'
+import type { AccountIdentity } from '../app/shared/observation.ts'
 import { PlayedDay, sampleRun } from './support/played-day.ts'
 import { assertFocused, sampleClients, windowsForTests } from './support/window-page.ts'
 
@@ -111,6 +112,33 @@ suite('What was done', { concurrency: 4 }, () => {
       .getByText(/^gem-mine: number \d+$/)
       .first()
       .waitFor()
+  })
+
+  test('What the engine printed is shown whole, whatever its line ends', async t => {
+    const { page, button } = await open(t, [sampleRun('windows', { output: 'gem-mine: first\r\ngem-mine: last\r\n' })])
+    await button('Open Actions log').click()
+    await page.getByLabel('Verbosity').selectOption('Diagnostic')
+    await page.locator('pre').getByText('gem-mine: first').getByText('gem-mine: last').waitFor()
+  })
+
+  test('A game that ended while its account was started is told in red until that is read', async t => {
+    const { core, button, rows } = await open(t, [sampleRun('one')])
+    const gameEndedAt = at(0)
+    core.answers.getAccountBotStatus = ({ accountId }: AccountIdentity) =>
+      accountId === 10200 ? { state: 'stopped', gameEndedAt } : { state: 'stopped' }
+    await button('Account details for Rowan').waitFor()
+    // Ember was stopped before.
+    core.change(core.workspace.clients.filter(({ pid }) => pid !== 102 && pid !== 104))
+    const message = 'Rowan is no longer played: its game has ended.'
+    await button(`Latest activity: ${message} · Open Activity Chronicle`).click()
+    const alarm = rows.filter({ hasText: message })
+    await alarm.locator('[data-state="error"]').waitFor()
+    await button('Errors').click()
+    assert.equal(await rows.count(), 1, 'stands under every filter')
+    await button(`Read: ${message}`).click()
+    await alarm.waitFor({ state: 'detached' })
+    await button('Collapse Activity Chronicle').click()
+    await button(/^Latest activity: No result details recorded/).waitFor()
   })
 
   test('An export names its file or its fault; a cancelled one says nothing', async t => {

@@ -150,6 +150,15 @@ suite('The Run order board', { concurrency: 4 }, () => {
     await assertFocused(button('Forge policy'))
   })
 
+  test('says what is missing of an area that was never set up, also where the window’s frame takes its share', async t => {
+    const { page, core, board } = await open(t)
+    await page.setViewportSize({ width: 1436, height: 900 })
+    await core.ask('saveForgeSettings', EMBER, { enabled: true })
+    const forge = board.getByRole('listitem').filter({ has: page.getByRole('switch', { name: 'Enable Forge' }) })
+    await forge.getByRole('button', { name: 'Not set up · Forge readiness' }).waitFor()
+    await forge.locator('.row-cause').getByText('Approve recipes or a Relic mix in Forge settings').waitFor()
+  })
+
   test('keeps its balances when a read of the game fails', async t => {
     const { page, core, board } = await open(t)
     const balance = board.getByTitle('Silver keys: 5', { exact: true })

@@ -31,7 +31,8 @@ const core = new Core({
   demo: mode.demo ? await import('./observation/demo-fixtures.ts') : null,
 })
 shell.on('ready', () => core.start())
-shell.on('activate', () => core.openWindow())
+// A run with a script of its own ends with its window.
+shell.on('activate', () => (isHeadless(mode) ? shell.quit() : core.openWindow()))
 shell.on('allWindowsClosed', () => shell.quit())
 shell.on('beforeQuit', () => core.stop())
 // Whatever ends the core, nothing that it started plays on without it.

@@ -73,6 +73,8 @@ export interface RowMarks {
   waitingForResources?: boolean
   /** For another screen, or for its next try: it goes on by itself. */
   waitingForActivity?: boolean
+  /** It does not go on by itself. */
+  waitingForOperator?: OperatorTask
 }
 
 /** One task as the routine judges it. */
@@ -82,6 +84,9 @@ export interface RoutineTaskRow extends RowMarks {
   state: 'ready' | 'complete' | 'refused'
   cause: string | null
 }
+
+/** To set the area up, to look at a Demon Lord key that missed its damage, or to mend the team that shall fight. */
+export type OperatorTask = 'setup' | 'damage' | 'team'
 
 export interface RoutineSelection extends RoutineTaskRow {
   progress?: string | null
@@ -104,4 +109,6 @@ export interface RoutineActivityStatus {
   cause: string | null
   /** Until when a complete activity stays so, in ms since the epoch. */
   until?: number
+  /** Nothing of it goes on by itself. */
+  waitingForOperator?: OperatorTask
 }

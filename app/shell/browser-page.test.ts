@@ -1,16 +1,30 @@
 import assert from 'node:assert/strict'
 import { PassThrough } from 'node:stream'
 import { test } from 'node:test'
-import { attachToPage } from './browser-page.ts'
+import { attachToPage, loadPage } from './browser-page.ts'
 import { DebuggingPipe } from './debugging-pipe.ts'
 
-test('the window’s page is found among the pages that a browser has of its own', async () => {
+interface Command {
+  method: string
+  params: { targetId: string }
+}
+
+/** The pipe to a browser that carries out every command; before it says so, `act` may let it tell more. */
+function fakeBrowser(act: (command: Command, tell: (method: string, params: object) => void) => void): DebuggingPipe {
   const fromBrowser = new PassThrough()
   const toBrowser = new PassThrough()
   const say = (message: object) => fromBrowser.write(`${JSON.stringify(message)}\0`)
-  const closed: string[] = []
   toBrowser.on('data', chunk => {
-    const { id, method, params } = JSON.parse(String(chunk).slice(0, -1))
+    const { id, ...command } = JSON.parse(String(chunk).slice(0, -1))
+    act(command, (method, params) => say({ method, params }))
+    say({ id, result: {} })
+  })
+  return new DebuggingPipe(fromBrowser, toBrowser)
+}
+
+test('the window’s page is found among the pages that a browser has of its own', async () => {
+  const closed: string[] = []
+  const pipe = fakeBrowser(({ method, params }, tell) => {
     if (method === 'Target.closeTarget') closed.push(params.targetId)
     if (method === 'Target.setAutoAttach')
       for (const [targetId, url] of [
@@ -18,10 +32,21 @@ test('the window’s page is found among the pages that a browser has of its own
         ['ours', 'data:text/html,Corvane'],
         ['new-window', 'edge://newtab/'],
       ])
-        say({ method: 'Target.attachedToTarget', params: { targetInfo: { type: 'page', targetId, url } } })
-    say({ id, result: {} })
+        tell('Target.attachedToTarget', { targetInfo: { type: 'page', targetId, url } })
   })
-  const page = await attachToPage(new DebuggingPipe(fromBrowser, toBrowser))
+  const page = await attachToPage(pipe)
   assert.equal(page.mainFrame, 'ours')
   assert.deepEqual(closed, ['new-window'])
+})
+
+test('a page of whose load the browser says nothing is loaded again', async () => {
+  const url = 'https://corvane.localhost/index.html'
+  let loads = 0
+  const pipe = fakeBrowser((_, tell) => {
+    if (++loads < 3) return
+    tell('Page.frameNavigated', { frame: { id: 'ours', url } })
+    tell('Page.loadEventFired', {})
+  })
+  await loadPage(pipe, { send: pipe.send, mainFrame: 'ours', closed: Promise.resolve() }, url, 5)
+  assert.equal(loads, 3)
 })

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { DebuggingPipe, Send } from './debugging-pipe.ts'
 
@@ -5,7 +6,7 @@ import type { DebuggingPipe, Send } from './debugging-pipe.ts'
 export interface Page {
   send: Send
   mainFrame: Protocol.Page.FrameId
-  /** Resolves when the operator closes the window or ends the page's process. */
+  /** Resolves when the operator closes the window. */
   closed: Promise<void>
 }
 
@@ -34,26 +35,31 @@ export async function attachToPage(pipe: DebuggingPipe, developerTools = false, 
     pipe.on('Target.detachedFromTarget', gone => {
       if (gone.sessionId === sessionId) resolve()
     })
-    pipe.on('Target.targetCrashed', gone => {
-      if (gone.targetId === targetId && gone.status === 'killed') resolve()
-    })
   })
   await pipe.send('Target.setDiscoverTargets', { discover: true })
   return { send: pipe.session(sessionId), mainFrame: targetId, closed }
 }
 
-/** Resolves when the page at this address has loaded; the page that it replaces may still be loading itself. */
-export async function loadPage(pipe: DebuggingPipe, { send, mainFrame }: Page, url: string): Promise<void> {
-  const loaded = new Promise<void>(resolve => {
+/** How long a browser may keep silent about a page that it was told to load. */
+const PATIENCE_MS = 10_000
+
+/**
+ * Resolves when the page at this address has loaded; the page that it replaces may still be loading itself. On a busy
+ * machine a browser that has only just started can forget to tell of it: then the page is loaded again.
+ */
+export async function loadPage(pipe: DebuggingPipe, page: Page, url: string, patience = PATIENCE_MS): Promise<void> {
+  const { send, mainFrame } = page
+  const loaded = new Promise<true>(resolve => {
     let arrived = false
     pipe.on('Page.frameNavigated', ({ frame }) => {
       arrived ||= frame.id === mainFrame && frame.url === url
     })
     pipe.on('Page.loadEventFired', () => {
-      if (arrived) resolve()
+      if (arrived) resolve(true)
     })
   })
   const { errorText } = await send('Page.navigate', { url })
   if (errorText) throw new Error(`${url} did not load: ${errorText}`)
-  await loaded
+  const isLoaded = await Promise.race([loaded, delay(patience, false, { ref: false })])
+  if (!isLoaded) await loadPage(pipe, page, url, 2 * patience)
 }

@@ -1,8 +1,10 @@
 import type { Protocol } from 'devtools-protocol'
-import type { DebuggingPipe, Send } from './debugging-pipe.ts'
+import type { Page } from './browser-page.ts'
+import type { DebuggingPipe } from './debugging-pipe.ts'
 
 /** Reports the page's uncaught errors, its error messages and everything that it could not load. */
-export async function watchPageErrors(pipe: DebuggingPipe, send: Send, report: (text: string) => void): Promise<void> {
+export async function watchPageErrors(pipe: DebuggingPipe, page: Page, report: (text: string) => void): Promise<void> {
+  const { send, mainFrame } = page
   pipe.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
     report(exception?.description ?? text),
   )
@@ -12,9 +14,9 @@ export async function watchPageErrors(pipe: DebuggingPipe, send: Send, report: (
   pipe.on('Log.entryAdded', ({ entry: { level, text, url } }) => {
     if (level === 'error' && !refusedWindow.test(text)) report(url ? `${text} (${url})` : text)
   })
-  // A page that outgrew its heap, for instance: the operator gets a fresh one.
-  pipe.on('Target.targetCrashed', ({ status }) => {
-    if (status === 'killed') return
+  // A page that outgrew its heap, for instance, or that a system without memory killed: the operator gets a fresh one.
+  pipe.on('Target.targetCrashed', ({ targetId }) => {
+    if (targetId !== mainFrame) return
     report('The page ended unexpectedly and was loaded again.')
     send('Page.reload').catch(() => {})
   })

@@ -14,7 +14,7 @@ export interface Folders {
 
 export interface ShellEvents {
   ready: []
-  /** The application was started or called forward while no window is open. */
+  /** No window is open, though the operator has closed none: it went by itself, or there was none yet. */
   activate: []
   allWindowsClosed: []
   /** Once, whatever started the quit. */
@@ -139,7 +139,8 @@ export interface WindowEvents {
   minimize: []
   restore: []
   show: []
-  closed: []
+  /** Lost: the operator has not closed it, its browser died or never came. */
+  closed: [isLost: boolean]
 }
 
 export interface AppWindow {

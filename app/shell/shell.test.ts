@@ -36,6 +36,12 @@ async function start(name: string): Promise<Program> {
   return { process: child, lines, ended, browser: descendants(child.pid as number) }
 }
 
+/** Waits until the program has told so many lines. */
+async function told({ lines, process: { exitCode } }: Program, count: number): Promise<string[]> {
+  while (lines.length < count && exitCode === null) await delay(20)
+  return lines
+}
+
 interface Row {
   pid: number
   parent: number
@@ -88,17 +94,13 @@ describe('whatever ends the system, nothing of it is left', { concurrency: true 
     await allGone(program.browser)
   })
 
-  for (const [part, find] of Object.entries({
-    browser: ({ browser }: Program) => browser[0],
-    page: ({ browser }: Program) => browser.find(isPage),
-  }))
-    test(`the sudden death of the ${part}`, async () => {
-      const program = await start(part)
-      process.kill(find(program) as number, 'SIGKILL')
-      assert.deepEqual((await program.ended)[0], 7)
-      assert.deepEqual(program.lines, ['loaded', 'allWindowsClosed', 'beforeQuit'])
-      await allGone(program.browser)
-    })
+  test('a browser that the operator ends', async () => {
+    const program = await start('closing')
+    process.kill(program.browser[0] as number, 'SIGTERM')
+    assert.deepEqual((await program.ended)[0], 7)
+    assert.deepEqual(program.lines, ['loaded', 'allWindowsClosed', 'beforeQuit'])
+    await allGone(program.browser)
+  })
 
   test('the sudden death of the core, after which it starts again at once', async () => {
     const program = await start('core')
@@ -110,5 +112,28 @@ describe('whatever ends the system, nothing of it is left', { concurrency: true 
     next.process.kill('SIGTERM')
     await next.ended
     await allGone(next.browser)
+  })
+})
+
+describe('what goes by itself comes back, and the system goes on', { concurrency: true }, () => {
+  test('the browser, again and again', async () => {
+    const program = await start('lost-browser')
+    process.kill(program.browser[0] as number, 'SIGKILL')
+    assert.deepEqual(await told(program, 3), ['loaded', 'activate', 'loaded'])
+    await allGone(program.browser)
+    process.kill(descendants(program.process.pid as number)[0] as number, 'SIGKILL')
+    assert.deepEqual((await told(program, 5)).slice(3), ['activate', 'loaded'])
+    program.process.kill('SIGTERM')
+    assert.deepEqual((await program.ended)[0], 7)
+  })
+
+  test('the page', async () => {
+    const program = await start('lost-page')
+    process.kill(program.browser.find(isPage) as number, 'SIGKILL')
+    assert.deepEqual(await told(program, 2), ['loaded', 'The page ended unexpectedly and was loaded again.'])
+    while (!descendants(program.process.pid as number).some(isPage)) await delay(20)
+    program.process.kill('SIGTERM')
+    assert.deepEqual((await program.ended)[0], 7)
+    assert.deepEqual(program.lines.slice(2), ['beforeQuit', 'allWindowsClosed'])
   })
 })

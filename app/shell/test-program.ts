@@ -8,14 +8,20 @@ const [folder] = process.argv.slice(2) as [string]
 const shell = createShell()
 shell.setUserData(folder)
 if (!shell.takeInstanceLock()) shell.exit(3)
-shell.on('ready', () => {
-  const window = shell.openWindow(testWindowOptions(join(folder, 'page'), { 'index.html': '<title>Page</title>' }))
+shell.on('ready', open)
+shell.on('activate', () => {
+  console.log('activate')
+  open()
+})
+function open() {
+  const page = { 'index.html': '<title>Page</title>', 'corvane.ico': '' }
+  const window = shell.openWindow(testWindowOptions(join(folder, 'page'), page))
   window.loaded.then(
     () => console.log('loaded'),
     error => console.log(error.message),
   )
-})
-shell.on('activate', () => console.log('activate'))
+  window.onPageError(text => console.log(text))
+}
 shell.on('allWindowsClosed', () => {
   console.log('allWindowsClosed')
   shell.quit()

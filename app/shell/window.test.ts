@@ -135,6 +135,15 @@ test('a window for which the screen has no room is fitted into it', async t => {
   assert.deepEqual(await window.bounds(), { x: 0, y: 10, width: 1920, height: 1000 })
 })
 
+test('a window that the operator closes is not lost', async () => {
+  const closed = await openTestWindow(files)
+  const { send, mainFrame } = await closed.window.page()
+  const isLost = new Promise<boolean>(resolve => closed.window.once('closed', resolve))
+  send('Target.closeTarget', { targetId: mainFrame }).catch(() => {})
+  assert.equal(await isLost, false)
+  await closed.end()
+})
+
 test('the window is placed, maximized and put back', async () => {
   const { window } = shown
   const bounds = { x: 100, y: 50, width: 800, height: 600 }

@@ -7,6 +7,8 @@ import { validateSnapshot } from '../../app/core/observation/snapshot-validation
 import { type ActionName, actionRow } from '../../app/shared/actions.ts'
 import { faultText } from '../../app/shared/shape.ts'
 import type { SnapshotAccount, SnapshotEnvelope } from '../../app/shared/snapshot/snapshot.ts'
+import { narrateLine } from '../../app/ui/words/line-narrators.ts'
+import { isTechnical } from '../../app/ui/words/run-narration.ts'
 import type { Account } from '../game/account.ts'
 import { Game } from '../game/game.ts'
 import type { Scenario } from '../scenario.ts'
@@ -16,6 +18,11 @@ import { perform } from './perform.ts'
 
 const PID = 7
 export const ACCOUNT = 42
+
+/** What is left are codes with their messages, which stand as they are. */
+function isTold(line: string): boolean {
+  return isTechnical(line) || narrateLine(line) !== null || /^[A-Z_]+: /.test(line)
+}
 
 /** One account in a game whose time only the test moves on, played by actions in this process. */
 export function playGame(now: number, stock: Record<number, number> = {}) {
@@ -55,6 +62,7 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
       },
     })
     read()
+    for (const line of lines) assert.ok(isTold(line), `The window has no words for "${line}".`)
     const frame = report.outcome && JSON.parse(report.outcome.slice(report.outcome.indexOf('|') + 1))
     if (frame?.result)
       assert.equal(faultText(actionRow(frame.action).result ?? assert.fail(), frame.result, action), null)

@@ -105,6 +105,20 @@ test('an account stops when its client shows another one', async () => {
   await until(() => manager.bot.status().state === 'stopped')
 })
 
+test('an account whose game ended while it was started tells so until it is started again', async () => {
+  await observe()
+  const endedAt = () => manager.bot.accountStatus(identity(7002)).gameEndedAt
+  manager.bot.retireClient(7002)
+  assert.equal(endedAt(), undefined)
+  startAccount(7002)
+  manager.bot.retireClient(7002)
+  assert.ok(endedAt())
+  startAccount(7002)
+  assert.equal(endedAt(), undefined)
+  stopAccount(7002)
+  assert.equal(endedAt(), undefined)
+})
+
 test('the switch for all starts whom the clients show, and stops them amid their runs', async () => {
   await observe(SHOWN_MS)
   assert.deepEqual(manager.bot.setRunning(true), { state: 'running' })

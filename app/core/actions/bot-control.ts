@@ -61,7 +61,9 @@ export class BotControl {
     const { accounts, processes } = this.#options
     const { pid, sessionId, accountId } = validateDailyPolicyRequest(request)
     if (accounts.isEnabled(accountId, pid, sessionId)) return { state: 'running' }
-    return { state: processes.of(pid, accountId).length > 0 ? 'stopping' : 'stopped' }
+    const { gameEndedAt } = accounts.of(accountId)
+    const state = processes.of(pid, accountId).length > 0 ? 'stopping' : 'stopped'
+    return { state, ...(gameEndedAt && { gameEndedAt }) }
   }
 
   /** Starts every account that a client shows, or stops them all. */
@@ -98,12 +100,15 @@ export class BotControl {
 
   /** Stops whom the client no longer shows. Without a successor the client is gone. */
   retireClient(pid: number, successor?: { sessionId: string; accountId: number | null }): void {
-    const { accounts } = this.#options
+    const { accounts, now } = this.#options
     const isReplaced = (bound: { pid: number; sessionId: string } | null, accountId: number) =>
       bound?.pid === pid &&
       (bound.sessionId !== successor?.sessionId || (successor.accountId ?? accountId) !== accountId)
     for (const [accountId, { binding }] of accounts.all())
-      if (isReplaced(binding, accountId)) this.#stopAccount(pid, accountId, CLIENT_DISCONNECT_OUTPUT_SUFFIX)
+      if (isReplaced(binding, accountId)) {
+        this.#stopAccount(pid, accountId, CLIENT_DISCONNECT_OUTPUT_SUFFIX)
+        if (!successor) accounts.of(accountId).gameEndedAt = stamp(now())
+      }
     for (const [accountId, { pause }] of accounts.all()) if (isReplaced(pause, accountId)) this.#beginSession(accountId)
   }
 

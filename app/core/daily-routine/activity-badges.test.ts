@@ -6,7 +6,7 @@ import type { RoutineActivityStatus } from '../../shared/routine.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { demonLordDefaults } from '../../shared/settings/demon-lord.ts'
 import { summarizeActivities } from './activity-badges.ts'
-import { completeTask, type RoutineRow, readyTask, resourceWait } from './routine-tasks.ts'
+import { completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from './routine-tasks.ts'
 import { factsOf, NOON } from './test-facts.ts'
 
 type Told = NonNullable<Parameters<typeof factsOf>[0]>
@@ -40,7 +40,7 @@ const cases: [what: string, rows: RoutineRow[], told: Told, badge: RoutineActivi
     'no keys on a Sunday',
     [noKeys],
     { balances: { [fortressKey]: 0 }, now: SUNDAY },
-    { state: 'waiting', cause: 'No fortress keys remain and the Sunday refill is unconfirmed\nno fortress keys' },
+    { state: 'waiting', cause: 'no fortress keys\nNo fortress keys remain and the Sunday refill is unconfirmed' },
   ],
   [
     'no keys, but an open result',
@@ -74,7 +74,19 @@ const cases: [what: string, rows: RoutineRow[], told: Told, badge: RoutineActivi
     'a tower for which a quest pays keys',
     [tower],
     { ...towerSpent, sample: { ...towerSpent.sample, Quests: { TotalCount: 1, Quests: [payingQuest] } } },
-    { state: 'waiting', cause: 'An unclaimed Advanced Quest reward can add Doom Tower keys\nno gold keys' },
+    { state: 'waiting', cause: 'no gold keys\nAn unclaimed Advanced Quest reward can add Doom Tower keys' },
+  ],
+  [
+    'a forge that was never set up',
+    [refusedTask('forge-craft', 'Approve', { waitingForOperator: 'setup' })],
+    {},
+    { state: 'waiting', cause: 'Approve', waitingForOperator: 'setup' },
+  ],
+  [
+    'a tower of which only a part waits for the operator',
+    [refusedTask('doom-tower-silver', 'no team', { waitingForOperator: 'team' }), tower],
+    {},
+    { state: 'waiting', cause: 'no team\nno gold keys\nDoom Tower still has 0 gold and 5 silver keys' },
   ],
   [
     'quests that are done',

@@ -37,7 +37,14 @@ function badgeOf(area: RunOrderArea, allRows: RoutineRow[], facts: RoutineFacts)
   if (ready) return { state: 'ready', cause: ready.progress ?? ready.cause }
   if (isSettled && pending.length === 0)
     return { state: 'complete', cause: causesOf(rows), until: Math.min(...rows.map(row => row.doneUntil as number)) }
-  return { state: 'waiting', cause: causesOf([...(today ? [today] : []), ...(pending.length > 0 ? pending : rows)]) }
+  const waiting = pending.length > 0 ? pending : rows
+  const [task] = waiting.map(row => row.waitingForOperator)
+  return {
+    state: 'waiting',
+    // What keeps the area back says more than what it still has.
+    cause: causesOf([...waiting, ...(today ? [today] : [])]),
+    ...(task && waiting.every(row => row.waitingForOperator) && { waitingForOperator: task }),
+  }
 }
 
 function isUnsettled(row: RoutineRow, { holdKeys, background }: RoutineFacts): boolean {

@@ -54,12 +54,13 @@ export function refused(cause: string): RoutineSelection {
 const rowMarks = Object.keys({
   waitingForResources: true,
   waitingForActivity: true,
+  waitingForOperator: true,
 } satisfies Record<keyof RowMarks, true>) as (keyof RowMarks)[]
 
 /** Only what the operator reads of them. */
 export function skippedTasks(rows: readonly RoutineRow[]): RoutineTaskRow[] {
   return rows.map(row => {
-    const marks = rowMarks.filter(mark => row[mark]).map(mark => [mark, true])
+    const marks = rowMarks.filter(mark => row[mark]).map(mark => [mark, row[mark]])
     return { action: row.action, state: row.state, cause: row.cause, ...Object.fromEntries(marks) }
   })
 }

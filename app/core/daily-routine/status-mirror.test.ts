@@ -5,9 +5,11 @@ import { afterEach, beforeEach, test } from 'node:test'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
 import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
 import { forgeDefaults } from '../../shared/settings/forge.ts'
+import { activeScreens, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { until } from '../runs/test-runs.ts'
 import { DEFAULT_RUN_ORDER } from '../settings/run-order-store.ts'
 import { uncertaintyNotice } from './status-mirror.ts'
-import { openDemoRoutine } from './test-routine.ts'
+import { openDemoRoutine, startTestRoutine } from './test-routine.ts'
 
 let ember: ReturnType<typeof openDemoRoutine>
 beforeEach(() => {
@@ -70,6 +72,25 @@ test('a battle that goes on or has just ended calls nobody; an end that stays un
     uncertaintyNotice([battle, lost], now) ?? '',
     /^DAILY_ROUTINE_UNCERTAIN: doom-tower-silver\/stage:7 has /,
   )
+})
+
+test('what a command has opened calls nobody; a dialog that a later sample shows does', async t => {
+  const shop = await startTestRoutine({ scenario: { stepMs: 300 } })
+  t.after(() => shop.stop())
+  const screens = () => activeScreens(okSnapshot(shop.client(7001).result)?.state ?? { Views: null })
+  const isCalled = () => codes(shop.status().notices).includes('DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG')
+  shop.startAccount()
+  await shop.observe()
+  const run = await shop.begin('shop-rewards')
+  while (!screens().includes('ShopAggregatorDialogContext')) await shop.observe()
+  assert.equal(isCalled(), false)
+  await until(() => run.status === 'succeeded')
+  assert.equal(isCalled(), false)
+  shop.game.change({
+    clients: { 7001: { screens: ['VillageContext', 'VillageHUDContext', 'NewFeatureDialogContext'] } },
+  })
+  while (!screens().includes('NewFeatureDialogContext')) await shop.observe()
+  assert.equal(isCalled(), true)
 })
 
 test('the Run order decides which of two ready areas is next', () => {

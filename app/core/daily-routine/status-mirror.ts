@@ -15,6 +15,7 @@ import { forgeQuestBlockers } from './areas/forge.ts'
 import { silverQuestBlocker } from './areas/silver-repeats.ts'
 import { unknownDialogs } from './dialog-recovery.ts'
 import { type FactParts, gatherFacts } from './gather-facts.ts'
+import { isCapturedAfter } from './grim-forest-steps.ts'
 import { evaluateRoutine } from './objective-selection.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import {
@@ -118,7 +119,7 @@ function viewSnapshot(
   const { rows, selection } = evaluateRoutine(facts)
   const { 'Daily quests': dailyQuests, ...areas } = areaSwitches(policies)
   const running = actions.journal.runningRuns(pid, accountId)
-  const dialogs = running.length > 0 ? [] : unknownDialogs(client, now())
+  const dialogs = running.length > 0 || showsOwnWork(facts) ? [] : unknownDialogs(client, now())
   return {
     busyRunning: running.length > 0,
     operationHolds: [
@@ -146,6 +147,12 @@ function viewSnapshot(
       ...running.slice(0, 1).map(busyNotice),
     ].filter(notice => typeof notice === 'string'),
   }
+}
+
+/** Whether the sample is from before the end of the last command, whose screens call nobody. */
+function showsOwnWork({ runs, snapshot }: RoutineFacts): boolean {
+  const last = runs.client.at(-1)
+  return last !== undefined && !isCapturedAfter(snapshot, last)
 }
 
 /** Why areas that take part can't work their Advanced quests. */

@@ -39,7 +39,7 @@ const waits: Wait[] = [
   { cause: pendingGameWait, marks: byItself },
   { cause: unresolvedWait },
   { cause: (row, facts) => retryWait(row, facts), marks: byItself },
-  { cause: (row, { squadGearBlock }) => squadGearBlock(row) },
+  { cause: (row, { squadGearBlock }) => squadGearBlock(row), marks: { waitingForOperator: 'team' } },
 ]
 
 /** The row as it stands once everything is asked that could keep a ready task back. */

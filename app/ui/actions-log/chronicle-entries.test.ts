@@ -23,6 +23,10 @@ const entries = chronicleEntries(
       summaries: [summary(6, { kind: 'tavern-upgrade' })],
     }),
     run('low', 5, { action: 'demon-lord-daily', outcome: { action: 'demon-lord-daily', result: missed } }),
+    run('more to come', 4, {
+      action: 'demon-lord-daily',
+      outcome: { action: 'demon-lord-daily', result: { ...missed, cumulativeDamage: 1 } },
+    }),
     run('broken', 4, { status: 'failed', action: 'gem-mine' }),
     run('kept', 3, { action: 'post-fight-gear-sell', output: 'post-fight-gear: state=kept-all' }),
     run('looked', 2, {
@@ -34,7 +38,7 @@ const entries = chronicleEntries(
 )
 
 const shown: Record<ChronicleFilter, string[]> = {
-  All: ['doubted', 'doubted:0', 'tower:0', 'upgrades:0', 'low', 'broken', 'gear-sync:7'],
+  All: ['doubted', 'doubted:0', 'tower:0', 'upgrades:0', 'low', 'more to come', 'broken', 'gear-sync:7'],
   Wins: ['doubted:0'],
   Holds: ['doubted', 'low'],
   Errors: ['broken'],
@@ -56,6 +60,7 @@ test('Each entry says in a word and a sign how it stands', () => {
       'lost missed',
       'busy running',
       'succeeded held',
+      'succeeded done',
       'failed failed',
       'notice notice',
     ],

@@ -6,12 +6,19 @@ import { isWorthTelling } from '../words/action-summaries.ts'
 import { actionLabel, entryState, fightResult, isHeld, runStatusLabel } from '../words/action-words.ts'
 import { isNoOpRun } from '../words/run-narration.ts'
 import { describeNews, endOf, type News, newestFirst, newsOf } from '../words/run-news.ts'
+import type { EndedGame } from './ended-games.ts'
 
 /** One line of the Chronicle: something of a run, or what the gear sync had to say. */
 export type ChronicleEntry = News | Notice
 
 interface Notice extends Pick<News, 'id' | 'iso' | 'time'> {
-  notice: string
+  notice: EntryWords
+}
+
+/** An account that is no longer played, though it was meant to be. It stands first, whomever the rest is about. */
+export function alarmOf({ id, name, iso }: EndedGame): Notice {
+  const message = `${name} is no longer played: its game has ended.`
+  return { id, iso, time: Date.parse(iso), notice: { label: 'Game', status: 'ended', state: 'error', message } }
 }
 
 export const CHRONICLE_FILTERS = ['All', 'Wins', 'Holds', 'Errors'] as const
@@ -36,7 +43,8 @@ function entriesOf(run: ActionRun): News[] {
 }
 
 function noticeOf({ at, accountId, message }: ClientEvent): Notice {
-  return { id: `gear-sync:${accountId}`, iso: at, time: Date.parse(at) || 0, notice: message }
+  const notice = { label: 'Gear sync', status: 'notice', state: 'notice', message } as const
+  return { id: `gear-sync:${accountId}`, iso: at, time: Date.parse(at) || 0, notice }
 }
 
 const filters: Record<ChronicleFilter, (news: News) => boolean> = {
@@ -67,7 +75,7 @@ interface EntryWords {
 }
 
 export function describeEntry(entry: ChronicleEntry, names: ChampionNameTable | null | undefined): EntryWords {
-  if ('notice' in entry) return { label: 'Gear sync', status: 'notice', state: 'notice', message: entry.notice }
+  if ('notice' in entry) return entry.notice
   const { run, summary } = entry
   const result = summary && fightResult(summary)
   return {

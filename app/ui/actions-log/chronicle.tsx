@@ -9,9 +9,10 @@ import { Icon } from '../look/icon.tsx'
 import type { Go } from '../navigation/place.ts'
 import { LinkButton } from '../pieces/button.tsx'
 import { Segmented } from '../pieces/choice.tsx'
-import { StateLabel } from '../pieces/state.tsx'
+import { StateBadge, StateLabel } from '../pieces/state.tsx'
 import { formatClock } from '../words/figures.ts'
 import {
+  alarmOf,
   CHRONICLE_FILTERS,
   type ChronicleEntry,
   type ChronicleFilter,
@@ -20,6 +21,7 @@ import {
   filterEntries,
 } from './chronicle-entries.ts'
 import { CHRONICLE_LOG, ChronicleLog } from './chronicle-log.tsx'
+import type { EndedGame } from './ended-games.ts'
 import { ResizeSeam } from './resize-seam.tsx'
 
 const FIRST_HEIGHT = 184
@@ -28,6 +30,9 @@ const NO_RUNS: ActionRun[] = []
 
 interface ChronicleProps {
   client: Client | null
+  /** Games whose end nobody has read of yet */
+  ended: EndedGame[]
+  onRead: (id: string) => void
   journal: ActionRuns
   expanded: boolean
   onExpand: (expanded: boolean) => void
@@ -36,14 +41,16 @@ interface ChronicleProps {
 }
 
 /** The strip at the foot of the window: the chosen account’s latest news, and behind it all of its day. */
-export function Chronicle({ client, journal, expanded, onExpand, leadingControl, go }: ChronicleProps) {
+export function Chronicle(props: ChronicleProps) {
+  const { client, ended, onRead, journal, expanded, onExpand, leadingControl, go } = props
   const runs = useMemo(() => ownRuns(client, journal), [client, journal])
   const notice = client?.events.find(event => event.kind === 'gear-sync' && isOf(client, event.accountId)) ?? null
   const entries = useMemo(() => chronicleEntries(runs, notice), [runs, notice])
   const { filter, openId, onFilter, onOpen } = useLogView(selectedAccountKey(client))
   const shown = useMemo(() => filterEntries(entries, filter), [entries, filter])
   const [height, setHeight] = useState(FIRST_HEIGHT)
-  const blockSize = entries.length > 0 ? height : EMPTY_HEIGHT
+  const [alarm] = ended.map(alarmOf)
+  const blockSize = alarm || entries.length > 0 ? height : EMPTY_HEIGHT
   const name = client?.name
   const empty = `No actions journaled yet${name ? ` for ${name}` : ''}`
   const options = CHRONICLE_FILTERS.map(value => ({
@@ -60,6 +67,8 @@ export function Chronicle({ client, journal, expanded, onExpand, leadingControl,
       {expanded && (
         <ChronicleLog
           label={`Activity Chronicle for ${name ?? 'selected account'}`}
+          ended={ended}
+          onRead={onRead}
           entries={shown}
           empty={entries.length === 0 ? empty : `No ${filter.toLowerCase()} recorded.`}
           openId={openId}
@@ -69,7 +78,7 @@ export function Chronicle({ client, journal, expanded, onExpand, leadingControl,
       <div className="chronicle-bar">
         {leadingControl}
         {expanded && <Segmented label="Filter Chronicle" value={filter} options={options} onChange={onFilter} />}
-        <Ticker name={name} latest={entries[0]} empty={empty} expanded={expanded} onExpand={onExpand} />
+        <Ticker name={name} latest={alarm ?? entries[0]} empty={empty} expanded={expanded} onExpand={onExpand} />
         <LinkButton onClick={openLog}>Open Actions log</LinkButton>
       </div>
     </section>
@@ -109,6 +118,8 @@ function Ticker({ name, latest, empty, expanded, onExpand }: TickerProps) {
   const told = latest && !expanded ? describeEntry(latest, names) : null
   const title = expanded ? 'Collapse Activity Chronicle' : 'Open Activity Chronicle'
   const news = told ? `Latest activity: ${told.message}` : empty
+  const isAlarm = told?.state === 'error'
+  const Word = isAlarm ? StateBadge : StateLabel
   return (
     <button
       type="button"
@@ -126,9 +137,9 @@ function Ticker({ name, latest, empty, expanded, onExpand }: TickerProps) {
           {latest && told ? (
             <>
               <time dateTime={latest.iso}>{formatClock(latest.iso)}</time>
-              <span>{name}</span>
+              <span hidden={isAlarm}>{name}</span>
               <span className="label">{told.label}</span>
-              <StateLabel state={told.state}>{told.status}</StateLabel>
+              <Word state={told.state}>{told.status}</Word>
               <span className="cut" title={told.message}>
                 {told.message}
               </span>

@@ -40,7 +40,8 @@ export const RunOutput = memo(function RunOutput({ run }: { run: ActionRun }) {
 
 /** A long text in pieces, of which only those in view are laid out */
 function Pages({ text }: { text: string }) {
-  const pages = text.match(/(?:.*\n){1,50}|.+$/g) ?? []
+  // A dot would stop at the first half of a Windows line end.
+  const pages = text.match(/(?:[^\n]*\n){1,50}|[^\n]+$/g) ?? []
   // biome-ignore lint/suspicious/noArrayIndexKey: a text has no other pieces than these
   return pages.map((page, index) => <span key={index}>{page}</span>)
 }

@@ -1,3 +1,4 @@
+import type { PausePreset } from '../../shared/requests.ts'
 import type { Go } from '../navigation/place.ts'
 import { Button, IconButton } from '../pieces/button.tsx'
 import type { AccountHand } from './account-control.ts'
@@ -7,13 +8,14 @@ interface CardControlsProps {
   summary: FleetCardSummary
   name: string
   hand: AccountHand
+  pausePreset: PausePreset
   mini: boolean
   tabIndex: number | undefined
   go: Go
 }
 
 /** Start or Stop, Pause or Resume, and the ways to the account’s day and its settings. */
-export function CardControls({ summary, name, hand, mini, tabIndex, go }: CardControlsProps) {
+export function CardControls({ summary, name, hand, pausePreset, mini, tabIndex, go }: CardControlsProps) {
   const { pid, identity, botState, pause } = summary
   const { control, pressed } = hand
   const isRunning = botState === 'running'
@@ -40,7 +42,7 @@ export function CardControls({ summary, name, hand, mini, tabIndex, go }: CardCo
         tabIndex={tabIndex}
         icon={pause ? 'play' : 'pause'}
         aria-label={`${hold} ${name}`}
-        title={`${pause ? 'Resume' : 'Pause'} ${name}`}
+        title={pause ? `Resume ${name}` : pauseTitle(name, pausePreset)}
         busy={pressed === 'pause'}
         disabled={!identity || isOther(pressed, 'pause')}
         aria-disabled={isSettling || undefined}
@@ -68,6 +70,11 @@ export function CardControls({ summary, name, hand, mini, tabIndex, go }: CardCo
       />
     </>
   )
+}
+
+function pauseTitle(name: string, preset: PausePreset): string {
+  const duration = preset === 'until-resumed' ? 'until you resume it' : `for ${preset} minutes`
+  return `Pause ${name} ${duration}. Default pause duration in the Settings changes that.`
 }
 
 function isOther(pressed: string | null, control: string): boolean {

@@ -20,6 +20,13 @@ function client(state: object = {}, parts: Partial<Client> = {}): Client {
   return { pid: 1, sessionId: 's', phase: 'attached', identity, sampledAt: at(-1), result, ...parts } as Client
 }
 
+const MESSAGE = 'Connection to the engine failed; the next scheduled tick re-polls.'
+const REFUSED = { ok: false, code: 'ENGINE_CONNECT_REFUSED', message: MESSAGE } as const
+const failure = (seconds: number) =>
+  ({ at: at(seconds), kind: 'error', message: `ENGINE_CONNECT_REFUSED: ${MESSAGE}` }) as const
+const wallTime = (seconds: number) =>
+  new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' }).format(now + seconds * 1000)
+
 type Told = Omit<Partial<RoutineStatus>, 'selection'> & { selection?: RoutineTaskRow }
 
 function routine({ selection, ...parts }: Told = {}): RoutineStatus {
@@ -117,7 +124,28 @@ const states: [
     'Stuck',
     'Client identity mismatch',
   ],
-  ['a routine that cannot be read', { routineError: 'No answer.' }, 'error', 'Stuck', 'Game status unavailable'],
+  ['a routine that cannot be read', { routineError: 'No answer.' }, 'error', 'Stuck', 'No answer.'],
+  [
+    'a game whose engine does not answer',
+    { client: client({}, { result: REFUSED, readAt: at(-7) }) },
+    'error',
+    'Stuck',
+    `Engine silent, last read ${wallTime(-7)}`,
+  ],
+  [
+    'an account that was not read for a minute, while its engine starts again',
+    { client: client({}, { result: null, readAt: at(-61), events: [failure(-20), failure(-300)] }) },
+    'error',
+    'Stuck',
+    `Engine silent, last read ${wallTime(-61)}`,
+  ],
+  [
+    'the same after a minute that is not quite over',
+    { client: client({}, { result: null, readAt: at(-60), events: [failure(-20)] }) },
+    'waiting',
+    'Waiting for read',
+    'Waiting for a fresh game read (no snapshot yet).',
+  ],
   [
     'the same before the account is known',
     { client: unidentified, botState: null, routineError: 'No answer.' },
@@ -161,7 +189,7 @@ const states: [
     'Foreground battle in progress',
   ],
   ['a task to come', { routine: row({ state: 'ready' }) }, 'running', 'Running', 'Next: Forge craft'],
-  ['a held target', { routine: hold({ target: 'stage 15' }) }, 'held', 'Stuck', 'Iron Twins run · stage 15'],
+  ['a held target', { routine: hold({ target: 'stage 15' }) }, 'held', 'Stuck', 'Iron Twins run: result unknown'],
   [
     'a battle that the game still settles',
     { routine: hold({ pendingGame: true }) },
@@ -175,6 +203,34 @@ const states: [
     'waiting',
     'Waiting for resources',
     'Forge craft · no keys',
+  ],
+  [
+    'a key that missed its damage',
+    { routine: row({ action: 'demon-lord-daily', state: 'refused', cause: 'missed', waitingForOperator: 'damage' }) },
+    'held',
+    'Stuck',
+    'Demon Lord',
+  ],
+  [
+    'an area that was never set up',
+    { routine: row({ state: 'refused', cause: 'Approve', waitingForActivity: true, waitingForOperator: 'setup' }) },
+    'idle',
+    'Idle',
+    'Approve',
+  ],
+  [
+    'a time, as the clock on the wall shows it',
+    { routine: row({ cause: `Closed until ${at(600)}.`, waitingForActivity: true }) },
+    'waiting',
+    'Waiting for activity',
+    `Closed until ${wallTime(600)}.`,
+  ],
+  [
+    'a start with every area off',
+    { routine: { ...row({ cause: 'off' }), reasons: ['DAILY_ROUTINE_POLICY_DISABLED: nothing is on.'] } },
+    'idle',
+    'Idle',
+    'Switch on areas in its Run order',
   ],
   ['nothing to do', { routine: row({ cause: 'All done.' }) }, 'idle', 'Idle', 'All done.'],
 ]

@@ -2,6 +2,7 @@ import type { RoutineStatus } from '../../shared/routine.ts'
 import type { RunOrderArea } from '../../shared/run-order.ts'
 import { actionLabel } from '../words/action-words.ts'
 import { formatMoment } from '../words/figures.ts'
+import { selectionRows } from '../words/routine-words.ts'
 
 /** What the tasks of an account wait for. */
 export interface CardWaits {
@@ -12,7 +13,8 @@ export interface CardWaits {
 export function cardWaits(routine: RoutineStatus | null, now: number): CardWaits {
   const selection = routine?.selection
   if (!selection) return { resources: [], activities: [] }
-  const rows = [selection, ...selection.skipped].filter(row => row.cause)
+  // Waiting for the operator is no waiting for another screen.
+  const rows = selectionRows(routine).filter(row => row.cause && !row.waitingForOperator)
   const short = rows.filter(row => row.waitingForResources)
   const resources = new Set(short.map(({ action, cause }) => `${actionLabel(action)} · ${cause}`))
   const causes = new Set(rows.filter(row => row.waitingForActivity).map(row => row.cause as string))

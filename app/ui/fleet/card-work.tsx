@@ -25,11 +25,19 @@ export function WorkLine({ summary, inline }: { summary: FleetCardSummary; inlin
 
 /** The work of an account in the strip, where the operator plays beside it. */
 export function WorkFacts({ summary }: { summary: FleetCardSummary }) {
-  const { currentWork, foregroundStatus, backgroundStatus, backgroundWork } = summary
+  const { pulse, badgeLabel, currentWork, foregroundStatus, backgroundStatus, backgroundWork } = summary
   const detail = backgroundWork?.detail ? ` · ${backgroundWork.detail}` : ''
   return (
     <>
       <dl className="card-facts">
+        {(pulse === 'error' || pulse === 'held') && (
+          <>
+            <dt>{badgeLabel}</dt>
+            <dd className="cut" title={currentWork}>
+              {currentWork}
+            </dd>
+          </>
+        )}
         <dt>Foreground</dt>
         <dd className="cut" title={foregroundStatus}>
           {foregroundStatus}
@@ -40,9 +48,7 @@ export function WorkFacts({ summary }: { summary: FleetCardSummary }) {
           {detail}
         </dd>
       </dl>
-      {(currentWork.startsWith('Next:') || ['error', 'held'].includes(summary.pulse)) && (
-        <p className="card-note cut">{currentWork}</p>
-      )}
+      {currentWork.startsWith('Next:') && <p className="card-note cut">{currentWork}</p>}
     </>
   )
 }

@@ -1,5 +1,6 @@
 import { memo, useLayoutEffect, useMemo } from 'react'
 import type { ActionRun } from '../../shared/action-runs.ts'
+import type { PausePreset } from '../../shared/requests.ts'
 import { utcDay } from '../../shared/time.ts'
 import { useAccountProfile } from '../feeds/account-profile-view.ts'
 import { useBotState } from '../feeds/bot-state.ts'
@@ -13,6 +14,7 @@ import type { Go } from '../navigation/place.ts'
 import { describeClientStatus } from '../words/client-status.ts'
 import type { Pulse } from './card-status.ts'
 import { fleetCardSummary } from './card-summary.ts'
+import { isUnread } from './client-fault.ts'
 import { FleetCard } from './fleet-card.tsx'
 import { recentActivity } from './recent-activity.ts'
 
@@ -26,6 +28,7 @@ interface ClientCardProps {
   /** How many accounts hang in the rail */
   count: number
   selected: boolean
+  pausePreset: PausePreset
   livery: LiveryChoice | null
   onPulse: (client: Client, pulse: Pulse) => void
   go: Go
@@ -37,7 +40,7 @@ export const ClientCard = memo(function ClientCard({ client, runs, onPulse, ...c
   const { status: routine, error: routineError } = useRoutineStatus(identity)
   const botState = useBotState(identity)
   const { names } = useChampionCatalog()
-  const now = useNowWhen(now => `${describeClientStatus(client, now).label} ${utcDay(now)}`)
+  const now = useNowWhen(now => `${describeClientStatus(client, now).label} ${isUnread(client, now)} ${utcDay(now)}`)
   const recent = useMemo(() => recentActivity(runs, names), [runs, names])
   const profile = useSteady(useAccountProfile(client, card.demo))
   const facts = { client, demo: card.demo, botState, routine, routineError, runs, recent, now }

@@ -1,5 +1,6 @@
 import './fleet-card.css'
 import { type MouseEvent, memo } from 'react'
+import type { PausePreset } from '../../shared/requests.ts'
 import type { AccountProfileView } from '../feeds/account-profile-view.ts'
 import type { LiveryChoice } from '../look/heraldry.ts'
 import type { Go } from '../navigation/place.ts'
@@ -23,13 +24,15 @@ interface FleetCardProps {
   /** How many accounts hang in the rail: the fewer, the more each says. */
   count: number
   selected: boolean
+  /** How long Pause lasts */
+  pausePreset: PausePreset
   livery: LiveryChoice | null
   go: Go
 }
 
 /** One account as a banner: whose it is, how it stands, and the operator’s hand on it. */
 export const FleetCard = memo(function FleetCard(props: FleetCardProps) {
-  const { summary, profile, demo, mini, count, selected, livery, go } = props
+  const { summary, profile, demo, mini, count, selected, pausePreset, livery, go } = props
   const { pid, pulse, pause } = summary
   const hand = useAccountControl(summary.identity)
   const name = profile.displayName
@@ -66,7 +69,17 @@ export const FleetCard = memo(function FleetCard(props: FleetCardProps) {
       stocksId={`fleet-resources-${pid}`}
       stocks={<AccountStocks stocks={summary.stocks} stale={summary.stale} />}
       recent={!mini && count === 1 && <RecentActivity entries={summary.recentActivity} name={name} />}
-      controls={<CardControls summary={summary} name={name} hand={hand} mini={mini} tabIndex={tabIndex} go={go} />}
+      controls={
+        <CardControls
+          summary={summary}
+          name={name}
+          hand={hand}
+          pausePreset={pausePreset}
+          mini={mini}
+          tabIndex={tabIndex}
+          go={go}
+        />
+      }
       refusal={hand.error}
     >
       {pause?.until && pause.duration > 0 && <PauseRemainingBar until={pause.until} duration={pause.duration} />}

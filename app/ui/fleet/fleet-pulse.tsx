@@ -1,7 +1,8 @@
 import './fleet-pulse.css'
 import type { Pulse } from './card-status.ts'
 
-const PULSES: [pulse: Pulse, label: string][] = [
+/** In their order, with what the operator can do about them */
+const PULSES: [pulse: Pulse, label: string, hint?: string][] = [
   ['running', 'Running'],
   ['paused', 'Paused'],
   ['waiting', 'Waiting'],
@@ -9,19 +10,22 @@ const PULSES: [pulse: Pulse, label: string][] = [
   ['error', 'Error'],
   ['idle', 'Idle'],
   ['stopping', 'Stopping'],
-  ['stopped', 'Stopped'],
+  ['stopped', 'Stopped', 'Auto-start in the Settings starts accounts by itself.'],
 ]
 
 /** How many accounts are in each state: all is well, or one needs the operator. */
 export function FleetPulse({ pulses }: { pulses: Pulse[] }) {
-  const counts = PULSES.map(([pulse, label]) => ({ pulse, label, count: pulses.filter(one => one === pulse).length }))
+  const counts = PULSES.map(([pulse, label, hint = '']) => {
+    const count = pulses.filter(one => one === pulse).length
+    return { pulse, label, count, title: `${count} ${label}. ${hint}`.trimEnd() }
+  })
   const shown = counts.filter(({ count }) => count > 0)
   const words = shown.map(({ count, label }) => `${count} ${label}`).join(', ') || 'standby'
   return (
     <section aria-label={`Fleet pulse: ${words}`}>
       <ul className="fleet-pulse">
-        {shown.map(({ pulse, label, count }) => (
-          <li key={pulse} data-state={pulse} title={`${count} ${label}`}>
+        {shown.map(({ pulse, label, count, title }) => (
+          <li key={pulse} data-state={pulse} title={title}>
             <b>{count}</b> <span>{label}</span>
           </li>
         ))}

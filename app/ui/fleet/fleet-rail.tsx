@@ -59,6 +59,7 @@ export function FleetRail({ workspace, journal, selectedPid, preferences, mini, 
               demo={workspace?.mode === 'demo'}
               mini={mini}
               selected={client.pid === selectedPid}
+              pausePreset={preferences.pausePreset}
               livery={accountHeraldryOf(preferences, client.identity?.accountId ?? null)}
               go={go}
             />

@@ -2,6 +2,7 @@ import './window.css'
 import './livery.css'
 import { useCallback, useLayoutEffect, useReducer, useState } from 'react'
 import { Chronicle } from '../actions-log/chronicle.tsx'
+import { useEndedGames } from '../actions-log/ended-games.ts'
 import { AccountNavigation } from '../developer/account-navigation.tsx'
 import { buildWarning } from '../developer/build-digest.ts'
 import { BuildWarningBanner } from '../developer/build-digest-banner.tsx'
@@ -34,6 +35,7 @@ import { TopRow } from './top-row.tsx'
 export function App() {
   const { workspace, bridgeError } = useWorkspaceMirror()
   const journal = useActionRuns()
+  const endedGames = useEndedGames(workspace?.clients)
   const recording = useRecording(workspace?.recording ?? null)
   const miniMode = useMiniMode()
   const mini = miniMode.active
@@ -140,6 +142,7 @@ export function App() {
       {!mini && (
         <Chronicle
           client={client}
+          {...endedGames}
           journal={journal}
           expanded={chronicleOpen}
           onExpand={openChronicle}

@@ -10,9 +10,12 @@ export interface MiniMode {
   toggle: () => Promise<boolean>
 }
 
+/** Lives as long as the window does: a page that was loaded again finds the strip that it left. */
+const MINI_MODE_KEY = 'corva-mini-mode'
+
 /** The window as a narrow strip. The page follows once the core has resized the window. */
 export function useMiniMode(): MiniMode {
-  const [active, setActive] = useState(false)
+  const [active, setActive] = useState(() => sessionStorage.getItem(MINI_MODE_KEY) === 'true')
   const [switching, setSwitching] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const underWay = useRef(false)
@@ -24,6 +27,7 @@ export function useMiniMode(): MiniMode {
     setError(null)
     try {
       await window.api.setMiniMode(!active)
+      sessionStorage.setItem(MINI_MODE_KEY, String(!active))
       setActive(!active)
       return true
     } catch (failure) {

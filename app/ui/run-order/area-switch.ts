@@ -5,6 +5,7 @@ import { type AccountPolicyState, useAccountPolicy } from '../feeds/account-poli
 import type { Reading } from '../feeds/account-polls.ts'
 import { refreshRoutineStatus } from '../feeds/routine-status.ts'
 import { useTimed } from '../feeds/window-clock.ts'
+import { withWallTimes } from '../words/figures.ts'
 import { type AnyAreaRow, type AreaRecord, areaRows } from './area-rows.ts'
 
 /** What all rows of the board know of their account */
@@ -55,7 +56,8 @@ export function useAreaSwitch(
   const rules = useTimed(now => row.rules(rulesFrom.value, rulesFrom.error, now))
   const on = !row.record ? plan.on : own.value === null ? null : row.record.isOn(own.value)
   const current = isOpen ? on : null
-  const readiness = row.readiness({ routine, gateReasons, on: current, error: own.error, cause, rules })
+  const told = row.readiness({ routine, gateReasons, on: current, error: own.error, cause, rules })
+  const readiness = useTimed(now => withWallTimes(told, now))
   const reasons = identity ? [...gateReasons, ...recordReasons(row, own)] : gateReasons
   return {
     on,

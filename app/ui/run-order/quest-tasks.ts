@@ -2,9 +2,9 @@ import type { ActionName } from '../../shared/actions.ts'
 import type { RoutineStatus } from '../../shared/routine.ts'
 import { instantOf } from '../../shared/time.ts'
 import type { IconName } from '../look/icons.ts'
+import { holdOn } from '../words/account-holds.ts'
 import type { DailyQuestRow } from '../words/daily-quest-rows.ts'
 import { selectionForActions } from '../words/routine-words.ts'
-import { uncertainNoticeFor } from './area-activity.ts'
 
 /** The tasks that the row of the Daily quests shows, with the handler that finds their quests */
 const DAILY_QUEST_TASKS: { label: string; action: ActionName; anchorId: string; icon: IconName }[] = [
@@ -30,7 +30,7 @@ export function questQuickViewStates(quests: DailyQuestRow[], routine: RoutineSt
   return DAILY_QUEST_TASKS.map(({ label, action, anchorId, icon }) => {
     const own = quests.filter(quest => quest.anchorId === anchorId)
     const row = selectionForActions(routine, [action])
-    const blocked = uncertainNoticeFor(routine, [action]) !== null || row?.state === 'refused'
+    const blocked = holdOn(routine, [action]) !== null || row?.state === 'refused'
     const state = isDone(own, now)
       ? 'done'
       : blocked || own.some(({ status }) => status === 'held')

@@ -43,6 +43,10 @@ const cases: [summary: { kind: string }, sentence: string][] = [
     'Post-fight gear: sold 1 (+900 silver), kept 2. 5★ Rare Boots #9.',
   ],
   [
+    { ...gear, items: [{ sold: true, rankId: 5, rarity: 4, slot: 3, id: 9 }] } as object as { kind: string },
+    'Post-fight gear: sold 1 (+900 silver), kept 2. 5★ Epic slot 3 #9.',
+  ],
+  [
     { kind: 'doom-tower-room', result: 'won', ...tower } as { kind: string },
     'Won the Doom Tower secret room fight in Hard chamber 5. Spent 1 silver key.',
   ],
@@ -70,11 +74,23 @@ test('A run adds its start while it runs, its units of work, and its end unless 
     runTimelineEntries({ ...run, ...parts } as ActionRun, names).map(({ text }) => text)
   const won = 'Classic Arena fight won against Rae — Kael, Athel'
   assert.deepEqual(lines({ status: 'running' }), ['Classic Arena farming started.', won])
-  assert.deepEqual(lines({ status: 'failed' }), [won, 'No result details recorded'])
+  assert.deepEqual(lines({ status: 'failed' }), [won, 'Classic Arena farming: No result details recorded'])
   assert.deepEqual(lines({ status: 'succeeded', output: 'multibattle-rewards: idle/no-op' }), [won])
   assert.deepEqual(lines({ status: 'succeeded', output: 'Classic Arena: stopped.' }), [won, 'Classic Arena: stopped.'])
   for (const output of ['', '{"battleId":"b","result":"pending","finishedAt":null,"playerName":"Rae"}'])
     assert.deepEqual(lines({ status: 'succeeded', output }), [won], output)
+  const boss = { ...run, action: 'doom-tower-progression', status: 'succeeded' } as const
+  const output = 'doom-tower-block: status=boss-cleared stage=7010010 difficulty=2 expectedKeys=1 observedSpend=1'
+  const summaries = [
+    { at, kind: 'doom-tower-boss', result: 'cleared', stageId: 7_010_010, difficulty: 2, observedSpend: 1 },
+  ]
+  assert.deepEqual(lines({ ...boss, output, summaries }), [
+    'Won the Doom Tower boss fight on Hard floor 10. Spent 1 gold key.',
+  ])
+  const step = { ...run, action: 'cursed-city-daily', status: 'succeeded', summaries: [] } as const
+  assert.deepEqual(lines({ ...step, output: 'cursed-city: status=advanced Cleared stage 5.' }), [
+    'Cursed City progression: Cleared stage 5.',
+  ])
   const sale = {
     action: 'post-fight-gear-sell',
     status: 'succeeded',

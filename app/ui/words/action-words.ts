@@ -103,14 +103,14 @@ export function entryState(run: ActionRun, summary?: SummaryEvent | null): State
 
 /** Its target waits for the operator, or for proof. */
 export function isHeld(run: ActionRun): boolean {
-  const { outcome } = run
-  const missed =
-    outcome &&
-    'result' in outcome &&
-    'targetMet' in outcome.result &&
-    !outcome.result.targetMet &&
-    outcome.result.cumulativeDamage === undefined
-  return missed || runStatusLabel(run) === 'held'
+  return hasMissedDamage(run) || runStatusLabel(run) === 'held'
+}
+
+/** Where the keys of a day add up to one target, a single one can't miss it. */
+function hasMissedDamage({ outcome }: ActionRun): boolean {
+  if (!outcome || !('result' in outcome) || !('targetMet' in outcome.result)) return false
+  const { targetMet, cumulativeDamage } = outcome.result
+  return !targetMet && cumulativeDamage === undefined
 }
 
 export function runningRunsFor(runs: ActionRun[], pid: number, accountId: number | null): ActionRun[] {

@@ -29,6 +29,20 @@ export function formatMoment(ms: number): string {
   return moment.format(ms)
 }
 
+const timeOfDay = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' })
+const STAMPS = /\d{4}-\d\d-\d\dT[\d:.]+Z|\b\d\d:\d\d UTC\b/g
+
+/** A sentence whose UTC times read as the clock on the wall shows them, with their day unless that is today. */
+export function withWallTimes(text: string, now: number): string {
+  const today = new Date(now)
+  return text.replace(STAMPS, stamp => {
+    const time = Date.parse(stamp.endsWith('UTC') ? `${today.toISOString().slice(0, 10)}T${stamp.slice(0, 5)}Z` : stamp)
+    if (Number.isNaN(time)) return stamp
+    const isToday = stamp.endsWith('UTC') || new Date(time).toDateString() === today.toDateString()
+    return isToday ? timeOfDay.format(time) : formatMoment(time)
+  })
+}
+
 export function formatLocalDateTime(text: string | null): string | null {
   if (!text) return null
   const time = Date.parse(text)

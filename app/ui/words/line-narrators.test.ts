@@ -105,6 +105,23 @@ const lines: Record<string, string | null> = {
   'quest-claim-all: section=daily step=claim remaining=2': '2 daily quest rewards still available to claim.',
   'cursed-city: status=advanced Cleared district 2.': 'Cleared district 2.',
   'cursed-city: status=failed x': null,
+  'dungeon-replay: status=settled region=206 stage=20 energy=16 result=win':
+    'Won Dragon’s Lair stage 20 for 16 energy.',
+  'dungeon-replay: status=mixed potion=112 silver=20000': 'Mixed an affinity potion for 20,000 silver.',
+  'dungeon-replay: status=held run=a': 'Dungeon replay reported held.',
+  'faction-wars: status=settled crypt=503 stage=21 keys=4 result=loss':
+    'Lost stage 21 of the Sacred Order Crypt for 4 keys.',
+  'demon-lord-chests: claimed difficulties=2': 'Claimed the Demon Lord chests of 2 difficulties.',
+  'demon-lord-chests: claimed difficulties=1': 'Claimed the Demon Lord chests of 1 difficulty.',
+  'Demon Lord has no eligible key (all-targets-met).': 'Every Demon Lord damage target is met.',
+  'gear-ascension: status=credited quest=5': 'Ascended a piece of gear for its quest.',
+  'glyph-apply: status=credited quest=5 glyph=7066': 'Applied the Glyph SPD · 6★ for its quest.',
+  'glyph-apply: status=refused No approved Glyph is left.': 'No Glyph applied. No approved Glyph is left.',
+  'quest-claim: settled quest=5': 'Claimed the reward of a quest.',
+  'doom-tower-reconcile: settled': 'Looked at the Doom Tower: its last boss fight is settled.',
+  'live-arena: step=buy-shop-refill confirmed': 'Bought a Live Arena token refill in the shop.',
+  'tag-arena-weekly: idle amount=0': 'There is no weekly Tag Team Arena reward to collect.',
+  'Classic Arena: no tokens or eligible inbox refills.': 'Classic Arena: no tokens or eligible inbox refills.',
   'gem-mine: settled collected=12 more': null,
   'summary|{"kind":"arena-fight"}': null,
 }

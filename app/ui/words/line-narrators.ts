@@ -11,6 +11,7 @@ import {
   describeTavernResult,
 } from './result-sentences.ts'
 import { rewardNarrators } from './reward-narrators.ts'
+import { visitNarrators } from './visit-narrators.ts'
 
 export const BASTION_RETURN =
   'game-readback: operation=classic-arena-bastion outcome=<outcome:name> reads=<reads:digits> discarded=<discarded:digits> elapsedMs=<elapsedMs:digits>'
@@ -77,6 +78,7 @@ const LINE_NARRATORS: Narrator[] = [
     ({ stage }) => `Campaign background battle handed off: stage ${stage}.`,
   ),
   narrator('cursed-city: status=<status:advanced|noop|blocked|held> <sentence:text>', ({ sentence }) => sentence),
+  ...visitNarrators,
 ]
 
 /** The sentence for one line of output, or null when no narrator knows the line. */

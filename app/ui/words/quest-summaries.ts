@@ -1,4 +1,4 @@
-import { boolean, having, integer, list, string } from '../../shared/shape.ts'
+import { boolean, either, having, type Infer, integer, list, string } from '../../shared/shape.ts'
 import { championName } from './champion-names.ts'
 import { formatCount } from './figures.ts'
 import { counted, keysSpentSuffix, sentences } from './phrases.ts'
@@ -11,8 +11,17 @@ const crafted = { inbox: boolean, questCredited: boolean }
 
 /** Any other is named by its number. */
 const AFFINITIES = [null, 'Magic', 'Force', 'Spirit', 'Void']
-const RARITIES: Record<number, string> = { 3: 'Rare ', 4: 'Epic ', 5: 'Legendary ', 6: 'Mythical ' }
+const RARITIES: Record<number, string> = { 3: 'Rare', 4: 'Epic', 5: 'Legendary', 6: 'Mythical' }
 const RESILIENCE = 37
+
+/** The engine names rarity and slot in a word, or by the game’s number. */
+const soldItem = having({
+  sold: boolean,
+  rankId: integer,
+  rarity: either(string, integer),
+  slot: either(string, integer),
+  id: integer,
+})
 
 /** Upgrades, crafts, sales and whatever else a quest asks for. */
 export const questSummaries: Record<string, SummaryTeller> = {
@@ -100,7 +109,7 @@ export const questSummaries: Record<string, SummaryTeller> = {
     ({ inbox, questCredited, setId, rarityId, rank }) => {
       const set = setId === RESILIENCE ? 'Resilience' : 'Perception'
       return sentences(
-        `Crafted ${RARITIES[rarityId] ?? ''}${set} gear at rank ${rank}${inbox ? ' and sent it to the inbox' : ''}.`,
+        `Crafted ${rarityId in RARITIES ? `${RARITIES[rarityId]} ` : ''}${set} gear at rank ${rank}${inbox ? ' and sent it to the inbox' : ''}.`,
         questCredited ? 'Advanced quest credited.' : 'No quest credit confirmed.',
       )
     },
@@ -112,7 +121,7 @@ export const questSummaries: Record<string, SummaryTeller> = {
       sold: integer,
       kept: integer,
       silverEarned: integer,
-      items: maybe(list(having({ sold: boolean, rankId: integer, rarity: string, slot: string, id: integer }))),
+      items: maybe(list(soldItem)),
       advancedQuest: maybe(having(progress)),
     },
     ({ state, examined, sold, kept, silverEarned, items, advancedQuest }) => {
@@ -123,7 +132,7 @@ export const questSummaries: Record<string, SummaryTeller> = {
           return `Post-fight gear: kept all ${kept} newly earned ${kept === 1 ? 'piece' : 'pieces'}.`
         case 'sold': {
           const gone = (items ?? []).filter(item => item.sold)
-          const named = gone.map(({ rankId, rarity, slot, id }) => `${rankId}★ ${rarity} ${slot} #${id}`)
+          const named = gone.map(gearName)
           return sentences(
             `Post-fight gear: sold ${sold} (+${formatCount(silverEarned)} silver)${kept > 0 ? `, kept ${kept}` : ''}.`,
             gone.length > 0 && `${named.join(', ')}.`,
@@ -148,6 +157,11 @@ export const questSummaries: Record<string, SummaryTeller> = {
     ({ countCollected, countRequired, observedSpend }) =>
       `Grim Forest Advanced quest reached ${countCollected}/${countRequired} after using ${observedSpend} Distorted Energy.`,
   ),
+}
+
+function gearName({ rankId, rarity, slot, id }: Infer<typeof soldItem>): string {
+  const rarityWord = typeof rarity === 'string' ? rarity : (RARITIES[rarity] ?? `rarity ${rarity}`)
+  return `${rankId}★ ${rarityWord} ${typeof slot === 'string' ? slot : `slot ${slot}`} #${id}`
 }
 
 function questText({ questPrototypeId, countRequired }: { questPrototypeId: number; countRequired: number }): string {

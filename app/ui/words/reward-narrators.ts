@@ -50,6 +50,11 @@ export const rewardNarrators: Narrator[] = [
     'gem-mine: settled collected=<gems:digits>',
     ({ gems }) => `Collected ${counted(gems, 'gem')} from the mine.`,
   ),
+  narrator('multibattle-rewards: idle/no-op', () => 'There are no multibattle rewards to collect.'),
+  narrator(
+    '<arena:classic|tag>-arena-weekly: <state:idle|deferred> amount=0',
+    ({ arena }) => `There is no weekly ${arena === 'tag' ? 'Tag Team' : 'Classic'} Arena reward to collect.`,
+  ),
   narrator('classic-arena-weekly: collected amount=1', () => 'Collected the weekly Classic Arena chest.'),
   narrator(
     'tag-arena-weekly: collected amount=<amount:digits>',

@@ -21,6 +21,7 @@ function failure(action: ActionRun['action'], code: string, message: string): Ac
 
 const stories: Record<string, [run: Partial<ActionRun>, sentence: string]> = {
   'a run that has said nothing yet': [{ status: 'running' }, 'Awaiting result'],
+  'a run that closed the offers without a word': [{ action: 'close-offers' }, 'Closed the offers in Raid.'],
   'a run that never said anything': [{ output: '\n --- \n' }, 'No result details recorded'],
   'a line that no narrator knows': [{ output: '\nfirst\r\n  Something new. \r\n' }, 'Something new.'],
   'a line above frames and fixed sentences': [

@@ -1,5 +1,5 @@
 import type { ActionOutcome, ActionRun, ActionSuccess, MarketPurchase } from '../../shared/action-runs.ts'
-import type { ActionResults } from '../../shared/actions.ts'
+import type { ActionName, ActionResults } from '../../shared/actions.ts'
 import { lineForm } from '../../shared/line-form.ts'
 import { readOnce } from '../../shared/read-once.ts'
 import { formatCount } from './figures.ts'
@@ -34,8 +34,27 @@ function describeOwnWords(run: ActionRun): string {
   if (run.outcome) return describeOutcome(run.outcome)
   const line = lastOutcomeLine(run)
   if (line) return narrateLine(line) ?? line
-  return run.status === 'running' ? 'Awaiting result' : 'No result details recorded'
+  if (run.status === 'running') return 'Awaiting result'
+  return (run.status === 'succeeded' && SILENT[run.action]) || 'No result details recorded'
 }
+
+/** What the engine does without a word */
+const SILENT: Partial<Record<ActionName, string>> = {
+  'close-offers': 'Closed the offers in Raid.',
+  'return-bastion': 'Returned to Bastion.',
+}
+
+/** Whether the sentence of a run names what was done, so that it can stand alone */
+export function namesItself(run: ActionRun): boolean {
+  const { action, outcome, status } = run
+  if (outcome) return 'result' in outcome
+  const line = lastOutcomeLine(run)
+  const isKnown = line ? narrateLine(line) !== null : status === 'succeeded' && SILENT[action] !== undefined
+  return isKnown && !STEPS_ONLY.has(action)
+}
+
+/** Their sentences speak of a step or a place, as if one stood there. */
+const STEPS_ONLY: ReadonlySet<ActionName> = new Set(['grim-forest-daily', 'cursed-city-daily'])
 
 export function describeOutcome(outcome: ActionOutcome): string {
   if (!('error' in outcome)) return describeSuccess(outcome)
@@ -146,13 +165,13 @@ const readUncertainty = lineForm(
   'Uncertain outcome. Account <account:digits> keeps running; <target> is held until a fresh read reconciles it. Nothing is retried or replayed.',
 )
 
+/** A line for developers, which tells nothing of how a run ended */
+export function isTechnical(line: string): boolean {
+  return TECHNICAL_LINE_PREFIXES.some(prefix => line.startsWith(prefix))
+}
+
 function isOutcomeLine(line: string): boolean {
-  return (
-    /[a-z\d]/i.test(line) &&
-    !TECHNICAL_LINE_PREFIXES.some(prefix => line.startsWith(prefix)) &&
-    line !== NOT_VERIFIED &&
-    !readUncertainty(line)
-  )
+  return /[a-z\d]/i.test(line) && !isTechnical(line) && line !== NOT_VERIFIED && !readUncertainty(line)
 }
 
 /** Most outputs tell their end in the last few lines, so the rest is not even cut into lines. */

@@ -1,7 +1,8 @@
 import type { ActionRun, SummaryEvent } from '../../shared/action-runs.ts'
 import type { ChampionNameTable } from '../../shared/champions.ts'
 import { describeActionSummary } from './action-summaries.ts'
-import { describeRun, isNoOpRun } from './run-narration.ts'
+import { actionLabel } from './action-words.ts'
+import { describeRun, isNoOpRun, namesItself } from './run-narration.ts'
 
 /** One thing that a run has to tell: a unit of its work, or its own end. */
 export interface News {
@@ -32,6 +33,12 @@ export function endOf(run: ActionRun): News {
 /** Of two things of the same time, the one listed first. */
 export function newestFirst<Told extends Pick<News, 'time'>>(news: Told[]): Told[] {
   return news.sort((one, other) => other.time - one.time)
+}
+
+/** The end of a run for places that don’t say what it was about: the activity is named where the sentence doesn’t. */
+export function describeRunAlone(run: ActionRun): string {
+  const sentence = describeRun(run)
+  return namesItself(run) ? sentence : `${actionLabel(run.action)}: ${sentence}`
 }
 
 export function describeNews({ run, summary }: News, names?: ChampionNameTable | null): string {

@@ -14,7 +14,10 @@ export function evaluateArenaTask(facts: RoutineFacts): RoutineRow | null {
   const { account, state, policies } = facts
   if (!policies.daily?.arenaFarmingEnabled) return null
   const rules = policies.classicArena
-  if (!rules) return refusedTask(TASK, 'no saved Classic Arena rules for this account; save them in Areas first')
+  if (!rules)
+    return refusedTask(TASK, 'no saved Classic Arena rules for this account; save them in Areas first', {
+      waitingForOperator: 'setup',
+    })
   const tokens = account.ClassicTokens
   if (tokens === null)
     return refusedTask(

@@ -74,8 +74,7 @@ const cases: [what: string, quests: QuestRow[], action: string, expected: object
     'summon-champions',
     {
       state: 'complete',
-      cause:
-        'quest 110000 is already complete (3/3 points); the reward is unclaimed — claims stay with the Quest rewards controls',
+      cause: 'reward unclaimed: see Account Settings, Quest rewards — quest 110000 is already complete (3/3 points)',
       doneUntil: Date.parse(TONIGHT),
     },
   ],

@@ -86,7 +86,9 @@ export function evaluateDailyQuests(facts: RoutineFacts): RoutineRow[] {
 function evaluateCampaign(quests: QuestRow[], facts: RoutineFacts): RoutineRow | null {
   const row = evaluateRoutineTask(campaign, quests, facts)
   const { campaignTeamHold } = facts.policies
-  return row?.state === 'ready' && campaignTeamHold ? withheld(row, campaignTeamHold) : row
+  return row?.state === 'ready' && campaignTeamHold
+    ? withheld(row, campaignTeamHold, { waitingForOperator: 'team' })
+    : row
 }
 
 /** One quest that asks for points; null on a day without it. */
@@ -119,8 +121,10 @@ function completeQuest(action: ActionName, quest: QuestRow, facts: RoutineFacts)
   const { QuestId, PrizeGiven, TimeDeadlineUtc } = quest
   const { capturedAt, now } = facts
   const points = pointsOf(quest)
-  const reward = PrizeGiven ? 'claimed' : 'unclaimed — claims stay with the Quest rewards controls'
-  const cause = `quest ${QuestId} is already complete${points ? ` (${points})` : ''}; the reward is ${reward}`
+  const done = `quest ${QuestId} is already complete${points ? ` (${points})` : ''}`
+  const cause = PrizeGiven
+    ? `${done}; the reward is claimed`
+    : `reward unclaimed: see Account Settings, Quest rewards — ${done}`
   const isDated = isOfToday(facts) && deadlineCause(TimeDeadlineUtc, capturedAt, now) === null
   const doneUntil = Math.min(instantOf(TimeDeadlineUtc), nextMidnight(now))
   return { ...completeTask(action, cause), ...(isDated && { doneUntil }) }

@@ -28,6 +28,7 @@ export function evaluateDemonLordTask(facts: RoutineFacts): RoutineRow | null {
     return refusedTask(
       TASK,
       'a confirmed Demon Lord key missed its damage target; further keys are held until manual review and resume',
+      { waitingForOperator: 'damage' },
     )
   const keys = resourceAmount(account, resource.demonLordKey)
   return keys === null

@@ -41,7 +41,12 @@ export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | nul
     return 'Configure a dungeon stage and energy limit or an affinity potion recipe'
   }
   const lacksStock = (wantsPotion && !canMix) || (hasStages && !hasEnergy)
-  return refusedTask(TASK, wait(), { waitingForActivity: true, waitingForResources: lacksStock })
+  const isUnset = !hasStages && !potionMix
+  return refusedTask(TASK, wait(), {
+    waitingForActivity: true,
+    waitingForResources: lacksStock,
+    ...(isUnset && { waitingForOperator: 'setup' }),
+  })
 }
 
 /** A potion takes ten of the next lower one. */

@@ -30,7 +30,10 @@ export function evaluateFactionWarsTask(facts: RoutineFacts): RoutineRow | null 
   if (atBastion && !prerequisite && hasOpenCrypt(policy, facts))
     return ready('Check configured open Crypts for a cleared stage and available keys')
   if (policy.crypts.length === 0)
-    return activityWait(refusedTask(TASK, 'Configure a cleared Crypt stage in Faction Wars settings'))
+    return refusedTask(TASK, 'Configure a cleared Crypt stage in Faction Wars settings', {
+      waitingForActivity: true,
+      waitingForOperator: 'setup',
+    })
   const wait = prerequisite
     ? tagWaits[prerequisite]
     : 'Faction Wars waits for a configured open Crypt, keys and idle Bastion'

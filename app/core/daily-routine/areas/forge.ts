@@ -23,16 +23,28 @@ export function evaluateForgeTask(facts: RoutineFacts): RoutineRow | null {
   const { policies, records, quests, atBastion } = facts
   const policy = policies.forge
   if (!policy?.enabled) return null
-  const blockers = openQuests(facts).map(quest => blockerOf(quest, policy, facts))
+  const open = openQuests(facts)
+  const blockers = open.map(quest => blockerOf(quest, policy, facts))
   if (atBastion && records.forge?.pending) return readyTask(TASK, { progress: 'Reconcile the previous Forge craft' })
   if (atBastion && blockers.includes(null))
     return readyTask(TASK, { progress: 'Check approved recipes for the current Forge quest' })
+  // Wherever the account stands, this doesn't come by itself.
+  if (isUnset(open, blockers, policy)) {
+    const cause = blockers[0] ?? 'Approve recipes or a Relic mix in Forge settings'
+    return refusedTask(TASK, cause, { waitingForActivity: true, waitingForOperator: 'setup' })
+  }
   const wait = () => {
     if (!quests) return 'Waiting for a complete Advanced quest read'
     if (!atBastion) return 'Forge waits for idle Bastion'
     return blockers[0] ?? 'Waiting for an open Forge quest'
   }
   return activityWait(refusedTask(TASK, wait()))
+}
+
+/** Whether the operator has approved nothing that the quests of the day ask for, or nothing at all. */
+function isUnset(open: QuestRow[], blockers: (string | null)[], policy: ForgePolicy): boolean {
+  if (open.length === 0) return policy.recipeIds.length + policy.relicSlots.length === 0
+  return open.every((quest, index) => blockers[index] !== null && blockers[index] === missingApproval(quest, policy))
 }
 
 /** Why open quests of the day can't be worked, by quest id; null while the Forge takes no part. */
@@ -70,21 +82,24 @@ function blockerOf(
   const { used = 0, creditHolds = [] } = records.forge ?? {}
   if (!isSupportedAdvancedQuest(quest)) return 'Forge quest condition is unavailable'
   if (creditHolds.includes(quest.QuestId)) return 'Waiting for Raid to confirm Forge quest credit'
-  if (policy.dailyAttempts === 0) return 'Set a Forge daily attempt limit'
-  if (used >= policy.dailyAttempts) return 'The saved Forge attempt budget is exhausted'
-  return quest.PrototypeId === RELIC ? relicBlocker(policy, account) : artifactBlocker(quest, policy)
+  if (policy.dailyAttempts > 0 && used >= policy.dailyAttempts) return 'The saved Forge attempt budget is exhausted'
+  const missing = missingApproval(quest, policy)
+  if (missing !== null || quest.PrototypeId !== RELIC) return missing
+  return lacksMaterials(policy, account) ? 'Relic crafting waits for materials above the saved reserve' : null
 }
 
-function relicBlocker({ relicSlots, materialReserve }: ForgePolicy, account: SnapshotAccount): string | null {
-  if (relicSlots.length !== RELIC_SLOTS) return 'Approve a four-slot Relic mix'
-  const lacks = (material: number) => {
+function lacksMaterials({ relicSlots, materialReserve }: ForgePolicy, account: SnapshotAccount): boolean {
+  return relicSlots.some(material => {
     const slots = relicSlots.filter(slot => slot === material).length
     return (resourceAmount(account, material) ?? 0) < materialReserve + slots * MATERIAL_PER_SLOT
-  }
-  return relicSlots.some(lacks) ? 'Relic crafting waits for materials above the saved reserve' : null
+  })
 }
 
-function artifactBlocker({ PrototypeId }: QuestRow, { recipeIds, charmId }: ForgePolicy): string | null {
+/** What the operator has yet to approve for the quest; null when nothing is missing. */
+function missingApproval({ PrototypeId }: QuestRow, policy: ForgePolicy): string | null {
+  const { dailyAttempts, relicSlots, recipeIds, charmId } = policy
+  if (dailyAttempts === 0) return 'Set a Forge daily attempt limit'
+  if (PrototypeId === RELIC) return relicSlots.length === RELIC_SLOTS ? null : 'Approve a four-slot Relic mix'
   const hasRecipeOf = (family: number) => recipeIds.some(id => Math.floor(id / 1000) === family)
   if (PrototypeId === RESILIENCE && !hasRecipeOf(37)) return 'Approve a Resilience recipe'
   if (PrototypeId === PERCEPTION && !hasRecipeOf(38)) return 'Approve a Perception recipe'

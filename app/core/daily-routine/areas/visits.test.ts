@@ -26,7 +26,10 @@ type Told = NonNullable<Parameters<typeof factsOf>[0]>
 
 /** What the row says, after its state and what it waits for. */
 function tell(row: RoutineRow | null): string {
-  const waits = [row?.waitingForResources && 'resources', row?.waitingForActivity && 'activity'].filter(Boolean)
+  const { waitingForResources, waitingForActivity, waitingForOperator } = row ?? {}
+  const waits = [waitingForResources && 'resources', waitingForActivity && 'activity', waitingForOperator].filter(
+    Boolean,
+  )
   return `${row?.state}${waits.length > 0 ? ` (${waits.join(', ')})` : ''}: ${row?.progress ?? row?.cause}`
 }
 
@@ -105,7 +108,7 @@ const wars: [what: string, told: Told, says: string][] = [
   [
     'no rules',
     { policies: { factionWars: { enabled: true, crypts: [] } } },
-    'refused (activity): Configure a cleared Crypt stage in Faction Wars settings',
+    'refused (activity, setup): Configure a cleared Crypt stage in Faction Wars settings',
   ],
   ['a battle to read back', { ...records({ cryptFinish: true }) }, 'ready: Read back the previous Crypt battle'],
   ['series to play before', { sample: series(3), policies: { tagArena } }, five],
@@ -191,7 +194,7 @@ const dungeons: [what: string, told: Told, says: string][] = [
   [
     'nothing configured',
     { policies: { dungeons: { ...dungeonReplayDefaults, enabled: true } } },
-    'refused (activity): Configure a dungeon stage and energy limit or an affinity potion recipe',
+    'refused (activity, setup): Configure a dungeon stage and energy limit or an affinity potion recipe',
   ],
   ['a potion to mix', mixing(15, 21_000), 'ready: Check the saved affinity potion recipe'],
   ['too little silver for it', mixing(15, 20_999), noPotion],
@@ -219,6 +222,9 @@ const artifact = advanced(5_367_005, craft)
 const relic = advanced(5_367_006, { Class: 'QuestCompletionByAction', Code: 46 })
 const relicSlots = [4100, 4100, 4101, 4102]
 const activity = (parts: object) => records({ forge: { used: 0, pending: false, creditHolds: [], ...parts } })
+
+/** What only the operator can do about it */
+const isApproval = (says: string) => /^(?:Approve|Set) /.test(says)
 
 const crafts: [what: string, rows: QuestRow[], policy: Partial<ForgePolicy>, told: Told, says: string][] = [
   ['an artifact', [artifact], {}, {}, 'ready: Check approved recipes for the current Forge quest'],
@@ -257,7 +263,21 @@ for (const [what, rows, parts, told, says] of crafts)
   test(`the Forge with ${what}`, () => {
     const policies = { forge: { ...forgeDefaults, enabled: true, recipeIds: [37010 as const], ...parts } }
     const facts = factsOf({ sample: quests(...rows), policies, ...told })
-    assert.equal(tell(evaluateForgeTask(facts)), says.startsWith('ready') ? says : `refused (activity): ${says}`)
+    assert.equal(
+      tell(evaluateForgeTask(facts)),
+      says.startsWith('ready') ? says : `refused (activity${isApproval(says) ? ', setup' : ''}): ${says}`,
+    )
     const blocked = rows.length === 1 && !says.startsWith('ready') ? { [`${rows[0]?.QuestId}`]: says } : {}
     assert.deepEqual(forgeQuestBlockers(facts), blocked)
   })
+
+test('a Forge in which nothing was approved says so wherever the account is, with or without a quest', () => {
+  const forge = { ...forgeDefaults, enabled: true }
+  const tellAt = (sample: Changes) => tell(evaluateForgeTask(factsOf({ sample, policies: { forge } })))
+  const elsewhere = screen('DoomTowerMapContext')
+  assert.equal(
+    tellAt({ ...quests(), ...elsewhere }),
+    'refused (activity, setup): Approve recipes or a Relic mix in Forge settings',
+  )
+  assert.equal(tellAt({ ...quests(artifact), ...elsewhere }), 'refused (activity, setup): Approve an artifact recipe')
+})

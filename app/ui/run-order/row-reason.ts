@@ -1,0 +1,29 @@
+import type { RunOrderArea } from '../../shared/run-order.ts'
+
+/**
+ * Codes, and numbers and names by which only the game knows a quest, a stage, a boss, a battle or a screen. The whole
+ * sentence stands behind the word.
+ */
+const UNTOLD = new RegExp(
+  [
+    '^[A-Z_]+: ',
+    ' from stage \\d+',
+    '(?<=quest|boss stage) \\d+',
+    '(?<=\\()stage \\d+, ',
+    'hero type \\d+ (?=repeat)',
+    ' \\((?:\\d+/\\d+ points|(?:resource|prototype) [\\d/]+|state \\d+|[\\da-f-]{36}|\\w+Context)\\)',
+  ].join('|'),
+  'g',
+)
+
+/** A cause in the one line that a row has for it. What is the same for several quests is said once. */
+export function rowReason(area: RunOrderArea, cause: string): string {
+  // The row has just named its area. Where that is the subject, or a place to go to, the sentence needs it.
+  const [name] = area.split(' (')
+  const ownName = new RegExp(`(?<=^|[A-Za-z’] )(?<!in )${name} (?!is )`, 'g')
+  const parts = cause.split('\n').map(part => part.replace(UNTOLD, '').replace(ownName, ''))
+  return [...new Set(parts)]
+    .join(' · ')
+    .replaceAll('Advanced Quest', 'quest')
+    .replace(/^(\d+)\/(\d+) points$/, 'Next quest: $1 of $2 done')
+}

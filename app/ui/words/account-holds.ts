@@ -1,0 +1,134 @@
+import { type ActionName, OPERATION_ACTIONS } from '../../shared/actions.ts'
+import type { RoutineOperationHold, RoutineStatus, RoutineTaskRow } from '../../shared/routine.ts'
+import { actionLabel } from './action-words.ts'
+import { selectionRows } from './routine-words.ts'
+
+/** Something that keeps work back, and what clears it. */
+export interface AccountHold {
+  /** `account` stops everything, `read` and `operations` wait for the core, `target` holds one thing. */
+  scope: 'account' | 'read' | 'operations' | 'target'
+  /** Whose target is held */
+  action?: string
+  label: string
+  detail: string
+  clearsWhen: string
+  /** The game itself still works on it. */
+  pendingGame?: boolean
+}
+
+const HOLD_REASON_TEXTS: Record<string, string> = {
+  ARENA_OPPONENT_RESULT_UNCONFIRMED: 'Raid has yet to confirm this opponent’s result.',
+  TOKEN_DEBIT_NOT_EXPECTED:
+    'The run started without a token debit to compare. The current balance cannot verify the result.',
+  TOKEN_BALANCE_UNREAD: 'The token balance is unreadable.',
+  DOOM_EFFECT_CONTRADICTORY: 'The observed Doom Tower progress or key balance does not match the recorded attempt.',
+  QUEST_POINTS_UNCHANGED: 'The quest still shows its pre-attempt progress.',
+  MATCHING_GAME_RUN: 'Raid is still tracking the matching battle.',
+  EFFECT_MAY_SHOW_LATE: 'It ran right before the start, and Raid may be late to show what came of it.',
+  SNAPSHOT_PREDATES_SUBMISSION: 'The latest read predates the submission.',
+  LEGACY_OR_MISSING_BASELINE: 'The saved run has no pre-action evidence to compare.',
+}
+
+export function accountHolds(status: RoutineStatus | null): AccountHold[] {
+  if (!status) return []
+  const dialog = findNotice(status, 'DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG:')
+  const holds = [
+    ...(dialog ? [dialogHold(dialog)] : []),
+    ...status.operationHolds.map(operationHold),
+    ...selectionRows(status).flatMap(row => operatorHold(row) ?? []),
+  ]
+  // Several targets of one action can be held for the same reason.
+  return [...new Map(holds.map(hold => [hold.label + hold.detail, hold])).values()]
+}
+
+/** Its remedy first. */
+export function holdSentence({ clearsWhen, label, detail }: AccountHold): string {
+  return `${clearsWhen} ${label}. ${detail}`
+}
+
+/** Whether only the operator can release it: what goes on by itself calls nobody. */
+export function callsOperator({ scope, pendingGame }: AccountHold): boolean {
+  return (scope === 'target' || scope === 'operations') && !pendingGame
+}
+
+/** What keeps one of the actions back until the operator releases it. Unreadable records hold all that need them. */
+export function holdOn(status: RoutineStatus | null, actions: readonly ActionName[]): AccountHold | null {
+  const isOurs = ({ action }: AccountHold) =>
+    actions.some(own => (action === undefined ? OPERATION_ACTIONS.has(own) : own === action))
+  return accountHolds(status).find(hold => callsOperator(hold) && isOurs(hold)) ?? null
+}
+
+export function findNotice(status: RoutineStatus | null, prefix: string): string | null {
+  return status?.notices.find(notice => notice.startsWith(prefix)) ?? null
+}
+
+function dialogHold(notice: string): AccountHold {
+  const dialog = /\(([^)]*)\)/.exec(notice)?.[1]
+  return {
+    scope: 'account',
+    label: 'Unexpected game dialog',
+    detail: `Raid shows an unrecognized dialog${dialog ? ` (${dialog})` : ''}.`,
+    clearsWhen: 'Close the dialog in Raid. The next readable view clears the block.',
+  }
+}
+
+function operationHold({ kind, action, pendingGame, reason }: RoutineOperationHold): AccountHold {
+  if (kind === 'post-stop-read')
+    return {
+      scope: 'read',
+      label: 'Post-stop observation',
+      detail: reason,
+      clearsWhen: 'Clears when a fresh game read arrives after Stop. Any interrupted target is checked again then.',
+    }
+  if (kind === 'build')
+    return {
+      scope: 'account',
+      label: 'Raid was updated',
+      detail: 'Corvane is not ready for this version of Raid, and starts nothing in it.',
+      clearsWhen: 'Clears with an update of Corvane.',
+    }
+  if (kind === 'store')
+    return {
+      scope: 'operations',
+      label: 'Account operations',
+      detail: reason,
+      clearsWhen: 'Clears when the saved operation records are readable again.',
+    }
+  const held = { scope: 'target', action, pendingGame, detail: reasonText(reason) } as const
+  if (reason === 'EFFECT_MAY_SHOW_LATE')
+    return { ...held, label: actionLabel(action), clearsWhen: 'Clears by itself within 30 seconds.' }
+  return pendingGame
+    ? {
+        ...held,
+        label: actionLabel(action),
+        clearsWhen: 'Raid still owns this battle. Its result can settle the operation.',
+      }
+    : { ...held, label: `${actionLabel(action)}: result unknown`, clearsWhen: 'Stop and Start releases it.' }
+}
+
+/** A code without words of its own says no more than that nothing is proven. */
+function reasonText(reason: string): string {
+  return HOLD_REASON_TEXTS[reason] ?? (/^[A-Z_]+$/.test(reason) ? 'Raid does not show what came of the run.' : reason)
+}
+
+type OperatorWait = Pick<RoutineTaskRow, 'action' | 'cause' | 'waitingForOperator'>
+
+/** What keeps a task back for the operator. What was never set up is no hold: it was not meant to run yet. */
+export function operatorHold({ action, cause, waitingForOperator: task }: OperatorWait): AccountHold | null {
+  if (task === 'damage')
+    return {
+      scope: 'target',
+      action,
+      label: 'Demon Lord',
+      detail: 'The last confirmed key missed its damage target.',
+      clearsWhen: 'Review the damage in Demon Lord or stop and start the bot to clear this hold.',
+    }
+  if (task !== 'team') return null
+  return {
+    scope: 'target',
+    action,
+    label: `${actionLabel(action)}: its team cannot fight`,
+    detail: cause?.replace(/^[A-Z_]+: /, '') ?? '',
+    clearsWhen: 'Choose its team again.',
+  }
+}

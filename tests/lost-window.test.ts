@@ -1,0 +1,62 @@
+import assert from 'node:assert/strict'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'node:test'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { findBrowser } from '../app/shell/browser-location.ts'
+import { startTestGame } from '../simulator/test-game.ts'
+import { Desk, processesNaming, until } from './support/corvane.ts'
+
+test('an account plays on when the page or the browser of its window is killed, and both come back', async t => {
+  const game = await startTestGame()
+  const desk = new Desk()
+  const lookers: Browser[] = []
+  t.after(async () => {
+    await Promise.all(lookers.map(looker => looker.close()))
+    await desk.clear()
+    await game.stop()
+  })
+  // The window as the operator has it, on a machine that may have no screen.
+  const program = join(desk.folder, 'browser')
+  writeFileSync(program, `#!/bin/sh\nexec ${findBrowser()} --headless=new "$@"`, { mode: 0o755 })
+  const core = desk.start(['--dev'], { ...game.env, CORVA_BROWSER: program })
+
+  const portFile = join(desk.appData, 'Corvane', 'window', 'DevToolsActivePort')
+  /** Whoever saw a page die sees nothing more of the window. */
+  async function look(): Promise<Page> {
+    await until(() => existsSync(portFile), 'the window')
+    const looker = await chromium.connectOverCDP(
+      `http://127.0.0.1:${Number.parseInt(readFileSync(portFile, 'utf8'), 10)}`,
+    )
+    lookers.push(looker)
+    return looker.contexts()[0]?.pages()[0] as Page
+  }
+  const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
+  const isPlayed = (page: Page) => page.getByRole('button', { name: 'Stop Account 1' }).waitFor()
+  const mini = '.window[data-mini]'
+  /** Ends the browser's processes whose command line holds this, and waits for others. */
+  async function kill(mark: string): Promise<void> {
+    const own = () => processesNaming(desk.folder).filter(pid => processesNaming(mark).includes(pid))
+    const killed = own()
+    for (const pid of killed) process.kill(pid, 'SIGKILL')
+    await until(() => own().some(pid => !killed.includes(pid)), 'another process')
+  }
+
+  const first = await look()
+  await press(first, 'Start Account 1')
+  await isPlayed(first)
+  await press(first, 'Mini mode')
+  await first.locator(mini).waitFor()
+
+  await kill('--type=renderer')
+  const reloaded = await look()
+  await isPlayed(reloaded)
+  await reloaded.locator(mini).waitFor()
+  await press(reloaded, 'Full workspace')
+  await reloaded.waitForFunction('innerWidth > 360')
+
+  rmSync(portFile)
+  await kill('--remote-debugging-pipe')
+  await isPlayed(await look())
+  assert.equal(core.process.exitCode, null)
+})
