@@ -126,6 +126,25 @@ suite('The Run order board', { concurrency: 4 }, () => {
     assert.equal(readFileSync(`${file}.damaged`, 'utf8'), '{"order": [')
   })
 
+  test('keeps a saved order that can be read again when the operator wants to start anew', async t => {
+    const { page, core, button, names, saved } = await open(t)
+    const plan = await core.ask('getRunOrder', EMBER)
+    await core.ask('saveRunOrder', EMBER, { ...plan, order: plan.order.toReversed() })
+    // A virus scanner holds the file for a moment.
+    core.answers.getRunOrder = () => {
+      throw new Error('EBUSY: resource busy or locked, open')
+    }
+    await page.reload()
+    await page.getByRole('tab', { name: 'Ember', exact: true }).click()
+    const startAgain = button('Start again with the default order')
+    await startAgain.waitFor()
+    delete core.answers.getRunOrder
+    await startAgain.click()
+    await startAgain.waitFor({ state: 'detached' })
+    assert.equal((await saved())[0], 'Faction Wars')
+    assert.equal((await names())[0], 'Faction Wars')
+  })
+
   test('leaves the focus on a switch that it saves itself', async t => {
     const { page } = await open(t)
     const campaign = page.getByRole('switch', { name: 'Enable Campaign quest' })

@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { writeDurably } from '../files/durable-file.ts'
@@ -74,7 +74,7 @@ export class AccountJsonStore<T, None = T> {
     const file = this.file(accountId)
     const { validate, stamp } = this.#rules
     const saved = deepFreeze(validate(value))
-    if (this.#isDamaged(accountId)) copyFileSync(file, `${file}.damaged`)
+    if (this.#isDamaged(accountId)) writeDurably(`${file}.damaged`, readFileSync(file))
     writeDurably(file, JSON.stringify(stamp ? { accountId, ...saved } : saved))
     return saved
   }

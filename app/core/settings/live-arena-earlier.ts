@@ -1,8 +1,6 @@
-import { liveArenaDefaults, liveArenaPolicy } from '../../shared/settings/live-arena.ts'
+import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { fits, integerIn, isRecord } from '../../shared/shape.ts'
 import { expect, expectTypeIds } from './live-arena-policy.ts'
-
-const multiRole = [...Object.keys(liveArenaPolicy.members), 'allowMultiRole']
 
 const priorities = ['enabled', 'pickPriority', 'fallbackPriority', 'banPriority', 'leaderPriority']
 const priorityLists = [
@@ -13,7 +11,7 @@ const priorityLists = [
 
 /** Brings what earlier versions stored to the members of today's policy. */
 export function fromEarlierPolicy(stored: Record<string, unknown>): unknown {
-  if (hasExactly(stored, multiRole)) return fromMultiRole(stored)
+  if (Object.hasOwn(stored, 'allowMultiRole')) return fromMultiRole(stored)
   if (priorityLists.some(names => hasExactly(stored, names))) return fromPriorityLists(stored)
   return stored
 }

@@ -24,7 +24,10 @@ interface Release {
  * What a release has written, word for word and with every member. It lies on the disks of all accounts, so none of it is
  * ever changed here: a member or an area that is new gets its value for older files in the store's `migrate`.
  */
-const released: Record<keyof SettingsStores | 'liveArenaWins' | 'weeklyClanBoss', Release> = {
+const released: Record<
+  keyof SettingsStores | 'liveArenaWithSharedRoles' | 'liveArenaWins' | 'weeklyClanBoss',
+  Release
+> = {
   campaignTeam: {
     file: 'campaign-team/7.json',
     content: '{"version":1,"accountId":7,"heroIds":[10101,10102,10103,10105]}',
@@ -94,6 +97,12 @@ const released: Record<keyof SettingsStores | 'liveArenaWins' | 'weeklyClanBoss'
     file: 'live-arena/7.settings.json',
     content:
       '{"enabled":true,"selectedTags":[100,300],"roles":[{"id":"damage","name":"Damage","championIds":[10101,10102]},{"id":"support","name":"Support","championIds":[10103]},{"id":"utility","name":"Utility","championIds":[]},{"id":"custom_openers","name":"Openers","championIds":[10104]}],"slotRoles":["custom_openers","utility","damage","damage","support"],"banPriority":[390],"autoSpeedAura":false,"leaderPriority":[10101],"leaderInitialized":true,"useExpiringInboxRefills":false,"additionalInboxRefillsPerDay":3,"maxGemRefillsPerReset":1}',
+  },
+  liveArenaWithSharedRoles: {
+    file: 'live-arena/8.settings.json',
+    content:
+      '{"enabled":true,"selectedTags":[100],"roles":[{"id":"damage","name":"Damage","championIds":[10101]},{"id":"support","name":"Support","championIds":[10103]},{"id":"utility","name":"Utility","championIds":[]}],"slotRoles":["support","utility","damage","damage","support"],"allowMultiRole":true,"banPriority":[390],"autoSpeedAura":true,"leaderPriority":[],"leaderInitialized":false,"useExpiringInboxRefills":true,"additionalInboxRefillsPerDay":0,"maxGemRefillsPerReset":0}',
+    read: () => ({ allowMultiRole: true, ...stores.liveArena.settings(8) }),
   },
   liveArenaWins: {
     file: 'live-arena/7.daily-wins.json',

@@ -44,25 +44,27 @@ export function useUnsaved<Value extends object>(
   store: (edited: Value) => Promise<boolean>,
 ): Unsaved<Value> {
   const edited = useListenable(draft)
-  const [hasSaved, setHasSaved] = useState(false)
+  const [progress, setProgress] = useState<'idle' | 'saving' | 'saved'>('idle')
   const isChanged = edited !== null && stored !== null && !isEqual(edited, stored)
   return {
     shown: stored && (edited ?? stored),
     isChanged,
-    isSaved: hasSaved && !isChanged,
+    isSaved: progress === 'saved' && !isChanged,
     edit(patch) {
       const current = draft.state ?? stored
       if (!current) return
       const next = { ...current, ...patch }
-      // What was undone by hand is no draft: the saves of others show again.
-      draft.renew(isEqual(next, stored) ? null : next)
+      // What was undone by hand is no draft: the saves of others show again. The one under way would bring it back.
+      draft.renew(progress !== 'saving' && isEqual(next, stored) ? null : next)
     },
     async save() {
-      if (!isChanged || !(await store(edited))) return false
-      setHasSaved(true)
+      if (!isChanged || progress === 'saving') return false
+      setProgress('saving')
+      const isSaved = await store(edited)
+      setProgress(isSaved ? 'saved' : 'idle')
       // An edit that was made meanwhile is still unsaved.
-      if (draft.state === edited) draft.renew(null)
-      return true
+      if (isEqual(draft.state, isSaved ? edited : stored)) draft.renew(null)
+      return isSaved
     },
     discard: () => draft.renew(null),
   }

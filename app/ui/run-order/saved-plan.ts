@@ -42,10 +42,18 @@ export function useSavedPlan({ identity, sessionId }: Client): SavedPlan {
     saveSwitch: (area: RunOrderArea, on: boolean) =>
       change(({ order, enabled }) => ({ order, enabled: { ...enabled, [area]: on } })),
     async startAgain() {
-      if (identity) await saveRunOrder(identity.accountId, DEFAULT_PLAN)
+      if (identity && !(await canRead(identity.accountId))) await saveRunOrder(identity.accountId, DEFAULT_PLAN)
       reload()
     },
   }
+}
+
+/** A plan that was only held for a moment, or mended since, is not to be replaced. */
+function canRead(accountId: number): Promise<boolean> {
+  return getRunOrder(accountId).then(
+    () => true,
+    () => false,
+  )
 }
 
 const DEFAULT_PLAN = normalizeRunOrder(null)

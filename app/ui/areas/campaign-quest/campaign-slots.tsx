@@ -69,6 +69,7 @@ export function CampaignSlots(props: CampaignSlotsProps) {
                   heroes={offeredHeroes}
                   taken={offered}
                   champions={champions}
+                  disabled={busy}
                   onChoose={onChoose}
                 />
               </li>
@@ -100,11 +101,13 @@ interface SlotSelectProps {
   heroes: Hero[] | undefined
   taken: CampaignTeam
   champions: ReturnType<typeof useChampions>
+  /** A save ends the choice: what was chosen meanwhile would be gone. */
+  disabled: boolean
   onChoose: CampaignSlotsProps['onChoose']
 }
 
 const SlotSelect = memo(function SlotSelect(props: SlotSelectProps) {
-  const { slot, id, isMissing, heroes = [], taken, champions, onChoose } = props
+  const { slot, id, isMissing, heroes = [], taken, champions, disabled, onChoose } = props
   const options = useMemo(() => {
     const others = taken.toSpliced(slot, 1)
     return heroes.map(hero => ({
@@ -119,6 +122,7 @@ const SlotSelect = memo(function SlotSelect(props: SlotSelectProps) {
       className="tall"
       aria-label={`Campaign slot ${slot + 1}`}
       value={id}
+      disabled={disabled}
       options={[
         { value: 0, label: 'Choose an owned champion' },
         ...(isMissing ? [{ value: id, label: `Missing champion ${id}`, disabled: true }] : []),
