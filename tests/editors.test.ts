@@ -148,6 +148,7 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     core.answers.getDailyRoutine = async (identity: AccountIdentity) => ({
       ...(await core.ask('getDailyRoutine', identity)),
       operationHolds: [hold],
+      activities: { 'Iron Twins': { state: 'waiting', cause: null } },
     })
     const row = page.getByRole('listitem').filter({ has: button('Iron Twins') })
     const reason = await row.locator('.row-cause').getAttribute('title')
