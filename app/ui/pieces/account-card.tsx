@@ -1,5 +1,5 @@
 import './account-card.css'
-import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react'
+import { Children, type ComponentProps, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { type LiveryChoice, liveryStyle } from '../look/heraldry.ts'
 import { Icon } from '../look/icon.tsx'
 import type { IconName } from '../look/icons.ts'
@@ -12,7 +12,17 @@ import type { State } from './state.tsx'
  * ribbons. The chosen one stays whole.
  */
 export function AccountCards({ className = '', ...rest }: ComponentProps<'div'>) {
-  return <div {...rest} className={`account-cards ${className}`} />
+  const count = Children.count(rest.children)
+  return (
+    <div
+      {...rest}
+      className={`account-cards ${className}`}
+      // Said here and not counted by the style sheet, which would look at all cards again whenever one changes.
+      data-roomy={count <= 3 || undefined}
+      data-pennants={count >= 6 || undefined}
+      data-ribbons={count >= 10 || undefined}
+    />
+  )
 }
 
 interface AccountCardProps extends ComponentProps<'div'> {

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict'
+import { suite, type TestContext, test } from 'node:test'
+import type { Page } from 'playwright-core'
+import { areas } from '../app/shared/areas.ts'
+import { RUN_ORDER_AREAS } from '../app/shared/run-order.ts'
+import { faintestWords } from './support/contrast.ts'
+import { DemoCore } from './support/demo-core.ts'
+import { PlayedCore, sampleClients, windowsForTests } from './support/window-page.ts'
+
+const openWindow = windowsForTests()
+
+suite('The looks of the window', { concurrency: 3 }, () => {
+  test('Words on pictures can be read, however wide their pane is', async t => {
+    const { page, button } = await openDemo(t)
+    const faint: string[] = []
+    async function look(head: string, width: number) {
+      await page.setViewportSize({ width, height: 400 })
+      const { text, contrast } = await faintestWords(page, head)
+      if (contrast < 4.5) faint.push(`${head} at ${width} px: “${text}” ${contrast.toFixed(1)} : 1`)
+    }
+    await picturesOf(page)
+    for (const width of [1440, 1081]) await look('.pane-head', width)
+    for (const width of [1440, 1081, 561]) await look('.board-head', width)
+    for (const area of RUN_ORDER_AREAS) {
+      await page.setViewportSize({ width: 1440, height: 400 })
+      await button(area).click()
+      await page.locator(`[data-area-id="${areas[area].slug}"]`).waitFor()
+      await picturesOf(page)
+      // The pane is 634, 476 and 337 px wide.
+      for (const width of [1440, 1081, 561]) await look(`[data-area-id="${areas[area].slug}"] .editor-head`, width)
+      await page.keyboard.press('Escape')
+    }
+    assert.deepEqual(faint, [])
+  })
+
+  test('Reasons stand on the board of every common desktop, beside the frame of the window', async t => {
+    const { page } = await openDemo(t)
+    await page.getByRole('listitem').filter({ hasText: 'Forge' }).getByRole('switch').click()
+    const reason = page.locator('.row-cause').filter({ hasText: 'Forge waits for idle Bastion' })
+    for (const width of [1438, 1364]) {
+      await page.setViewportSize({ width, height: 700 })
+      await reason.waitFor()
+    }
+  })
+
+  test('A card that changes restyles no other', async t => {
+    const { page } = await openWindow(t, new PlayedCore(sampleClients(20)))
+    await page.locator('.account-card').nth(19).waitFor()
+    for (const change of [
+      'card.dataset.state = card.dataset.state === "running" ? "idle" : "running"',
+      'card.querySelector(".card-work").append(document.createElement("small"))',
+    ]) {
+      const restyled: number[] = []
+      // The window has other things to do meanwhile, so the least counts.
+      for (let attempt = 0; attempt < 5; attempt++) restyled.push(await restyledBy(page, change))
+      const least = Math.min(...restyled)
+      assert.ok(least > 0 && least < 100, `${change}: ${least} elements`)
+    }
+  })
+})
+
+async function openDemo(t: TestContext) {
+  const core = new DemoCore()
+  t.after(() => core.stop())
+  const opened = await openWindow(t, core)
+  await opened.page.getByRole('tab', { name: 'Aster', exact: true }).click()
+  return opened
+}
+
+function picturesOf(page: Page) {
+  return page.waitForFunction('[...document.querySelectorAll(".banner-art img")].every(picture => picture.complete)')
+}
+
+/** How many elements the browser looks at again when a card changes. A card has some seventy. */
+async function restyledBy(page: Page, change: string): Promise<number> {
+  const browser = await page.context().newCDPSession(page)
+  let most = 0
+  browser.on('Tracing.dataCollected', ({ value }) => {
+    for (const { args } of value as { args?: { elementCount?: number } }[])
+      most = Math.max(most, args?.elementCount ?? 0)
+  })
+  await browser.send('Tracing.start', { categories: 'devtools.timeline' })
+  await page.evaluate(`{
+    document.body.offsetHeight
+    const card = document.querySelectorAll('.account-card')[9]
+    ${change}
+    document.body.offsetHeight
+  }`)
+  const traced = new Promise(resolve => browser.once('Tracing.tracingComplete', resolve))
+  await browser.send('Tracing.end')
+  await traced
+  await browser.detach()
+  return most
+}
