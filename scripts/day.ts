@@ -1,3 +1,5 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
 import { parseArgs } from 'node:util'
 import { startClock } from '../tests/day/start-clock.ts'
 import { needBrowser } from './need-browser.ts'
@@ -20,7 +22,15 @@ const { values } = parseArgs({
   },
 })
 
-if (values.window) await Promise.all([buildPage(), needBrowser()]).catch(stop)
+if (!process.send) {
+  if (values.window) await Promise.all([buildPage(), needBrowser()]).catch(stop)
+  // In a process of its own, which holds the core as it is in use, and nothing of what was needed before.
+  const execArgv = [...process.execArgv, '--max-semi-space-size=8']
+  const [exitCode] = await once(fork(import.meta.filename, process.argv.slice(2), { execArgv }), 'exit')
+  process.exit(exitCode ?? 1)
+}
+process.on('disconnect', () => process.exit(1))
+
 const speed = await startClock(`2026-05-31T${values.from}Z`, Number(values.speed))
 
 const { playDay } = await import('../tests/day/play-day.ts')
@@ -36,8 +46,10 @@ for (const { name, comparesHours, faults } of rules) {
   for (const fault of found) console.log(`    ${fault}`)
   if (found.length > 0) process.exitCode = 1
 }
+const resident = day.costs.map(({ memory }) => Math.round(memory.resident / 2 ** 20))
+console.log(`\nMemory of the core’s process after each hour, in MB: ${resident.join(', ') || 'not measured'}`)
 const reached = Math.round(speed())
 const isSlower = reached < 0.9 * Number(values.speed)
-console.log(`\nTime ran ${reached} times as fast as real time.`)
+console.log(`Time ran ${reached} times as fast as real time.`)
 if (isSlower) console.log(`The machine could not keep up with ${values.speed}, so time waited for it.`)
 process.exit()

@@ -92,17 +92,16 @@ test('an action ends with its engine', async () => {
 
 test('a battle goes on without its engine, and ends', async () => {
   game.change({ stepMs: 200, accounts: { [ACCOUNT]: { stock: { [resource.demonLordKey]: 2 } } } })
-  const { host, ended, saying, write } = startHost()
+  const { ended, saying, write } = startHost()
   await saying('READY')
   // The first visit takes the chests of the boss before.
   if ((await game.account(ACCOUNT)).demonLord.unclaimed.length > 0) {
     write(`${requestFor('demon-lord-daily')}\n`)
     await saying('RESULT 0\n')
   }
+  game.spoil({ account: ACCOUNT, diesAfterMs: 300 })
   write(`${requestFor('demon-lord-daily')}\n`)
-  await wait(300)
-  host.kill('SIGKILL')
-  await ended
+  assert.deepEqual(await ended, [null, 'SIGKILL'])
   const keys = async () => (await game.account(ACCOUNT)).stock[resource.demonLordKey]
   assert.equal(await keys(), 2)
   while ((await keys()) === 2) await wait(50)

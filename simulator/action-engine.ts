@@ -1,4 +1,3 @@
-import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
 import { readRequest } from './actions/engine-request.ts'
 import { perform, type Report } from './actions/perform.ts'
@@ -13,13 +12,15 @@ interface Order {
   text: string
 }
 
+const KILLED: Report = { exit: 'killed', fault: {} }
+
 /** Carries out one action after the other for one client, each a line of the standard input. */
 export async function serveActions(standIn: StandIn, game: Game, log: GameLog, pid: number): Promise<void> {
   standIn.print(`ACTION_HOST_READY ${pid}`)
   for (let text = await standIn.readLine(); text !== null; text = await standIn.readLine()) {
     const report = await carryOut(standIn, game, log, { pid, carrier: 'host', text })
     const isTold = await conclude(standIn, report, `ACTION_HOST_RESULT ${report.exit}`)
-    log.write('report', { pid, exit: report.exit })
+    log.write('report', { pid, ...endOf(report) })
     if (!isTold) return standIn.exit(1)
   }
   standIn.exit(0)
@@ -31,7 +32,7 @@ export async function runSingleAction(standIn: StandIn, game: Game, log: GameLog
   const pid = Number(/"pid":(\d+)/.exec(text)?.[1])
   const report = await carryOut(standIn, game, log, { pid, carrier: 'one-shot', text })
   await conclude(standIn, report)
-  log.write('report', { pid, exit: report.exit })
+  log.write('report', { pid, ...endOf(report) })
   standIn.exit(Number(report.exit) || 0)
 }
 
@@ -44,11 +45,17 @@ async function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order
       throw new Error(`PID ${request.pid} is not the game process that was meant.`)
     if (client.account?.id !== request.accountId)
       throw new Error(`PID ${request.pid} does not show account ${request.accountId}.`)
-    return await perform({ game, client, account: client.account, request, engine: standIn })
+    const report = perform({ game, client, account: client.account, request, engine: standIn })
+    // A battle goes on without its engine.
+    return await Promise.race([report, standIn.ended.then(() => KILLED)])
   } catch (error) {
     standIn.complain(`Refused: ${(error as Error).message}`)
     return { exit: 2, fault: {} }
   }
+}
+
+function endOf({ exit, fault: { effect, effectAfterMs } }: Report) {
+  return { exit, ...(effect === 'late' && { effectAfterMs }) }
 }
 
 /** Prints the last lines of a run; false when it breaks off amid them. */
@@ -57,7 +64,7 @@ async function conclude(standIn: StandIn, { outcome, fault }: Report, result?: s
   await wait(afterMs)
   if (report === 'dies') standIn.die()
   if (report === 'dies' || report === 'never') {
-    if (!standIn.gone.aborted) await once(standIn.gone, 'abort')
+    await standIn.ended
     return false
   }
   const lines = [outcome, result].filter(line => line !== undefined)

@@ -89,6 +89,8 @@ export interface ActionFault {
   effect?: 'none' | 'cost' | 'late' | 'elsewhere'
   /** How late the effect shows; a second unless given. It shows at once when the fault is taken out of the scenario. */
   effectAfterMs?: number
+  /** The engine is killed so many milliseconds after the run has begun. */
+  diesAfterMs?: number
   /** The game client ends as soon as the run has begun. */
   losesClient?: boolean
 

@@ -14,6 +14,8 @@ export class StandIn {
   readonly start: Start
   /** Aborted when the program is gone, whoever ended it. */
   readonly gone: AbortSignal
+  /** The same for who only waits for it. */
+  readonly ended: Promise<unknown>
   readonly #socket: Socket
   readonly #texts: Texts
   #isReading = false
@@ -24,7 +26,8 @@ export class StandIn {
     this.#texts = texts
     const gone = new AbortController()
     this.gone = gone.signal
-    socket.once('close', () => gone.abort())
+    this.ended = new Promise(resolve => socket.once('close', resolve))
+    this.ended.then(() => gone.abort())
   }
 
   /** Writes lines to its standard output. */

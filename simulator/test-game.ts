@@ -68,6 +68,8 @@ export interface LogLine {
   query?: string
   /** What the engine said of an action in the end. */
   exit?: number | string
+  /** How late the game shows what the action has done. */
+  effectAfterMs?: number
   /** How an action reached the engine, and its request. */
   carrier?: 'host' | 'one-shot'
   text?: string

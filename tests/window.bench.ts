@@ -7,13 +7,16 @@ const CLIENTS = 20
 const CHANGES = 12
 /** A battle takes five steps: still much less than in the real game. */
 const STEP_MS = 3000
-/** Until all accounts play */
+/** Until all accounts are at rest, or all play */
 const START_MS = 20_000
+const REST_MS = 15_000
 /** The page stays until its load has been read. */
 const LINGER_MS = 5000
 const DRAGGED_FRAMES = 300
 const CLOCK_TICKS_PER_SECOND = 100
 const GEMS = 4
+/** So many gems tell the page that the accounts are to play. */
+const PLAY = 500
 
 interface Evidence {
   /** When each amount was first shown */
@@ -22,7 +25,7 @@ interface Evidence {
   lost: number
 }
 
-/** The real window beside twenty games, nineteen of which Corvane plays, as the operator feels it. */
+/** The core and the real window beside twenty games, first at rest and then played, as the operator feels them. */
 export async function bench() {
   const game = await startTestGame({ clients: CLIENTS, scenario: { stepMs: STEP_MS } })
   const desk = new Desk()
@@ -32,21 +35,30 @@ export async function bench() {
     // It may fail long before it is asked for.
     evidence.catch(() => {})
     await wait(START_MS)
-    const before = pageTimes(desk)
+    const loadAtRest = watchLoad(desk)
+    await wait(REST_MS)
+    const atRest = loadAtRest()
+    setGems(game, PLAY)
+    await wait(START_MS)
+    const loadAtPlay = watchLoad(desk)
     const changed = new Map<number, number>()
-    const started = performance.now()
     for (let change = 1; change <= CHANGES; change++) {
       setGems(game, change)
       changed.set(change, Date.now())
       await wait(2000 + 130 * change)
     }
-    const load = spentSince(before, pageTimes(desk)) / ((performance.now() - started) / 1000)
+    const atPlay = loadAtPlay()
     const { seen, longestTask, lost } = await evidence
     const delays = [...changed].map(([change, at]) => (seen[change] ?? Number.POSITIVE_INFINITY) - at)
     return [
       { name: 'From a change in the game to the window, in seconds', ratio: Math.max(...delays) / 1000, atMost: 1.2 },
       { name: `Longest task of the page with ${CLIENTS} clients, in ms`, ratio: longestTask, atMost: 50 },
-      { name: `Load of the page with ${CLIENTS} clients, in % of a core`, ratio: load * 100, atMost: 5 },
+      { name: `Load of the page while ${CLIENTS} accounts play, in % of a processor`, ratio: atPlay.page, atMost: 5 },
+      { name: 'Load of the core while they play', ratio: atPlay.core, atMost: Number.POSITIVE_INFINITY },
+      { name: 'Load of the page while they are at rest', ratio: atRest.page, atMost: Number.POSITIVE_INFINITY },
+      { name: 'Load of the core while they are at rest', ratio: atRest.core, atMost: Number.POSITIVE_INFINITY },
+      { name: 'The same, as a multiple of its load while they play', ratio: atRest.core / atPlay.core, atMost: 1.2 },
+      { name: 'Resident memory of the core after both, in MB', ratio: atPlay.coreMegabytes, atMost: 250 },
       {
         name: `Frames of ${DRAGGED_FRAMES} in which a dragged row did not move with the pointer`,
         ratio: lost,
@@ -93,13 +105,17 @@ const watch = `
   const gems = () => [...document.querySelectorAll('*')].find(e => !e.children.length && e.textContent === 'Gems: 0')
   while (!gems()) await pause(100)
   const amount = gems()
-  for (const { pid, sessionId, result } of (await api.getObservation()).clients) {
-    const identity = { pid, sessionId, accountId: result.snapshot.state.Account.AccountId }
-    if (identity.accountId === 70001) continue
+  const clients = async () => (await api.getObservation()).clients.filter(client => client.result?.ok)
+  while ((await clients()).length < ${CLIENTS}) await pause(100)
+  const accounts = (await clients()).map(({ pid, sessionId, result }) => {
+    return { pid, sessionId, accountId: result.snapshot.state.Account.AccountId }
+  })
+  for (const identity of accounts) await api.setAccountBotRunning(identity, true)
+  while (amount.textContent !== 'Gems: ${PLAY}') await pause(100)
+  for (const identity of accounts) {
     const policy = await api.getDailyPolicy(identity)
     await api.saveDailyPolicy(identity, { ...policy, dailyQuestsEnabled: true })
     await api.saveTagArenaSettings(identity.accountId, { enabled: true })
-    await api.setAccountBotRunning(identity, true)
   }
   document.querySelector('.ticker').click()
   await pause(3000)
@@ -119,19 +135,43 @@ const watch = `
   ${drag}
   return { seen, longestTask, lost }`
 
-/** Processor time in seconds that each of the page's processes has taken so far. */
-function pageTimes(desk: Desk): Map<number, number> {
-  const pages = processesNaming(desk.folder).filter(pid =>
-    readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer'),
-  )
-  return new Map(
-    pages.map(pid => {
-      const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? []
-      return [pid, (Number(fields[11]) + Number(fields[12])) / CLOCK_TICKS_PER_SECOND]
-    }),
-  )
+interface Load {
+  /** In percent of one processor */
+  core: number
+  page: number
+  /** What the core takes at the end */
+  coreMegabytes: number
 }
 
-function spentSince(before: Map<number, number>, now: Map<number, number>): number {
-  return [...now].reduce((sum, [pid, seconds]) => sum + seconds - (before.get(pid) ?? 0), 0)
+/** Begins to watch the core and the page; the answer tells what they have taken since. */
+function watchLoad(desk: Desk): () => Load {
+  const startedAt = performance.now()
+  const core = processesOf(desk, 'app/core/main.ts')
+  const pages = processesOf(desk, '--type=renderer')
+  const coreTime = timeOf(core)
+  const pageTime = timeOf(pages)
+  return () => {
+    const percent = (seconds: number) => (100_000 * seconds) / (performance.now() - startedAt)
+    return {
+      core: percent(timeOf(core) - coreTime),
+      page: percent(timeOf(pages) - pageTime),
+      coreMegabytes: core.reduce((sum, pid) => sum + residentMegabytes(pid), 0),
+    }
+  }
+}
+
+function processesOf(desk: Desk, argument: string): number[] {
+  return processesNaming(desk.folder).filter(pid => readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(argument))
+}
+
+/** Processor time in seconds that the processes have taken so far */
+function timeOf(pids: number[]): number {
+  return pids.reduce((sum, pid) => {
+    const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]?.split(' ') ?? []
+    return sum + (Number(fields[11]) + Number(fields[12])) / CLOCK_TICKS_PER_SECOND
+  }, 0)
+}
+
+function residentMegabytes(pid: number): number {
+  return Number(/^VmRSS:\s+(\d+) kB$/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024
 }

@@ -22,6 +22,7 @@ export async function perform(facts: RunFacts): Promise<Report> {
   const failure = channel ?? error
   if (fault.prints) engine.print(fault.prints)
   if (fault.losesClient) client.hasEnded = true
+  if (fault.diesAfterMs !== undefined) wait(fault.diesAfterMs).then(() => engine.die())
   const isRefused = (channel || exit === 2 || exit === 3) && !fault.effect
   const played = isRefused ? { exit: 3 } : await play(facts, fault)
   if (!failure) return { ...played, exit: exit ?? played.exit, fault }

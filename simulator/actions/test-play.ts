@@ -59,6 +59,7 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
         start: { program: 'engine', args: [], variables },
         gone: new AbortController().signal,
         print: line => void lines.push(line),
+        die: () => assert.fail('Nobody kills this engine.'),
       },
     })
     read()

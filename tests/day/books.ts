@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { resource } from '../../app/shared/resources.ts'
+import { accountOf } from '../../app/shared/snapshot/reading.ts'
 import type { AccountRecord } from '../../simulator/test-game.ts'
 import type { WindowlessCore } from '../support/windowless-core.ts'
 
@@ -37,11 +38,14 @@ export async function readBooks(core: WindowlessCore, game: AccountRecord): Prom
   const classic = (await core.ask('getClassicArenaHistory', id)).filter(isSettled)
   const tag = (await core.ask('getTagArenaHistory', id)).filter(isSettled)
   const boss = await core.ask('getDemonLordHistory', id)
+  const { clients } = await core.ask('getObservation')
+  const liveWins = clients.find(({ result }) => accountOf(result)?.AccountId === id)?.dailyLiveArenaWins?.wins
   const entry = (what: string, corvane: number, game = 0, tolerance = 0) => ({ what, corvane, game, tolerance })
   const shown = (fought = 0) => Math.min(fought, SHOWN_BATTLES)
   return [
     entry('battles in the Classic Arena', classic.length, shown(battles[CLASSIC_ARENA]), 1),
     entry('series in the Tag Team Arena', tag.length, shown(battles[TAG_ARENA]), 1),
+    entry('wins of the day in the Live Arena', liveWins ?? 0, game.liveArena.victories),
     entry('Demon Lord keys', boss.length, spent[resource.demonLordKey], 1),
     ...payments.map(([what, type, file]) =>
       entry(what, amountOut(join(core.profile, `${file}.sqlite`), id, type), spent[type], 2),

@@ -8,34 +8,43 @@ import type { DayWindow } from './day-window.ts'
 /** What Corvane takes of the machine at some time of the day. */
 export interface Costs {
   at: number
-  /** Memory of the core, and of the window's page where there is one. */
-  heapBytes: { core: number; page: number | null }
+  memory: Memory
   /** The files of the profile with their sizes. */
   files: Record<string, number>
 }
 
+/** In bytes. The core shares its process with those who play the day and keep its books. */
+interface Memory {
+  /** What the core's scripts hold, the buffers of files and pipes included. */
+  core: number
+  /** Everything that the core's process takes. */
+  resident: number
+  /** What the window's page holds; null where there is none. */
+  page: number | null
+}
+
+const MOMENTS = 5
+
 setFlagsFromString('--expose-gc')
-const collectGarbage: () => void = runInNewContext('gc')
+const collectGarbage: (options: object) => void = runInNewContext('gc')
 
 export async function measureCosts(profile: string, window: DayWindow | null): Promise<Costs> {
-  const page = window && (await leastOf(window.measureHeap))
-  const core = await leastOf(measureCore)
+  const moments: Memory[] = []
+  while (moments.length < MOMENTS) {
+    await wait(5000)
+    moments.push({ page: window && (await window.measureHeap()), ...measureCore() })
+  }
+  // What is read or written in one moment is soon gone.
+  const least = (part: keyof Memory) => Math.min(...moments.map(moment => moment[part] ?? 0))
+  const memory = { core: least('core'), resident: least('resident'), page: window && least('page') }
   const names = readdirSync(profile, { recursive: true, encoding: 'utf8' })
   const sizes = names.map(name => [name, statSync(join(profile, name), { throwIfNoEntry: false })?.size ?? 0])
-  return { at: Date.now(), heapBytes: { core, page }, files: Object.fromEntries(sizes) }
+  return { at: Date.now(), memory, files: Object.fromEntries(sizes) }
 }
 
-/** The least of several moments: what is read or written in one of them is soon gone. */
-async function leastOf(measure: () => number | Promise<number>): Promise<number> {
-  let least = Number.POSITIVE_INFINITY
-  for (let moment = 0; moment < 5; moment++) {
-    await wait(5000)
-    least = Math.min(least, await measure())
-  }
-  return least
-}
-
-function measureCore(): number {
-  collectGarbage()
-  return process.memoryUsage().heapUsed
+function measureCore(): Pick<Memory, 'core' | 'resident'> {
+  // So all that is free goes back to the machine.
+  collectGarbage({ type: 'major', flavor: 'last-resort' })
+  const { heapUsed, arrayBuffers, rss } = process.memoryUsage()
+  return { core: heapUsed + arrayBuffers, resident: rss }
 }

@@ -33,7 +33,8 @@ function goodDay() {
     routine: { operationHolds: [] },
     books: [{ what: 'keys', corvane: 3, game: 2, tolerance: 1 }],
   } as unknown as PlayedAccount
-  const cost = { at: 0, heapBytes: { core: 60 * MEGABYTE, page: 10 * MEGABYTE }, files: { journal: MEGABYTE } }
+  const memory = { core: 60 * MEGABYTE, resident: 150 * MEGABYTE, page: 10 * MEGABYTE }
+  const cost = { at: 0, memory, files: { journal: MEGABYTE } }
   const day: PlayedDay = {
     accounts: [account],
     log: [line('12:00', 'action'), line('12:02', 'report', 0)],
@@ -59,6 +60,19 @@ const wrongs: Record<string, ((wronged: ReturnType<typeof goodDay>) => unknown)[
   'No command is meant for another game or account than it meets': [
     ({ day }) => day.log.splice(1, 1, line('12:02', 'report', 2)),
   ],
+  'No command is sent again while the game has still to show what it did': [
+    ({ day: { log } }) => {
+      Object.assign(log[1] as object, { effectAfterMs: 90_000 })
+      log.push(line('12:03', 'action'), line('12:04', 'report', 0))
+    },
+  ],
+  'No search for an opponent is broken off': [
+    ({ day: { log } }) => {
+      const liveArenaAction = { step: 'find-opponent' }
+      Object.assign(log[0] as object, { text: JSON.stringify({ action: 'live-arena-match', liveArenaAction }) })
+      log.push(line('12:02', 'action'), line('12:04', 'report', 0))
+    },
+  ],
   'What was on, possible and affordable is done when the day ends': [
     ({ account: { days } }) => days.unshift({ ...(days[0] as GameDay), leftOver: offers.slice(0, 1) }),
   ],
@@ -75,8 +89,11 @@ const wrongs: Record<string, ((wronged: ReturnType<typeof goodDay>) => unknown)[
     ({ account }) => Object.assign(account.books[0] as object, { game: 1 }),
   ],
   'Memory never exceeds 1.2 times that of the first hour': [
-    ({ last }) => Object.assign(last.heapBytes, { core: 73 * MEGABYTE }),
-    ({ last }) => Object.assign(last.heapBytes, { page: 13 * MEGABYTE }),
+    ({ last }) => Object.assign(last.memory, { core: 73 * MEGABYTE }),
+    ({ last }) => Object.assign(last.memory, { page: 13 * MEGABYTE }),
+  ],
+  'The core’s resident memory at the end is at most 1.2 times that of its first hour': [
+    ({ last }) => Object.assign(last.memory, { resident: 181 * MEGABYTE }),
   ],
   'No file grows without bound': [({ last }) => Object.assign(last.files, { journal: 9 * MEGABYTE })],
   'No process is left': [({ day }) => day.leftProcesses.push(1)],

@@ -20,10 +20,13 @@ interface Trouble {
   player?: string
   /** For so many minutes at the most the account may do nothing because of it. */
   minutes: number
-  begin(victim: Victim): void
+  begin(victim: Victim): unknown
   /** After half of that time. */
-  end?(victim: Victim): void
+  end?(victim: Victim): unknown
 }
+
+/** What costs the most when it is done twice, and comes up about then. */
+const LATE = ['demon-lord-daily', 'market-shards', 'tag-arena-farm'] as const
 
 const troubles: Trouble[] = [
   {
@@ -34,6 +37,15 @@ const troubles: Trouble[] = [
     begin: ({ game, pid }) => game.change({ clients: { [pid]: null } }),
     end: ({ game, pid, account }) =>
       game.change({ clients: { [pid]: { account, answers: { state: { afterMs: 3000 } } } } }),
+  },
+  {
+    at: '10:58',
+    what: 'The game shows late what commands did',
+    player: 'Everything',
+    minutes: 7,
+    begin: ({ game, account }) => {
+      for (const action of LATE) game.spoil({ account, action, effect: 'late', effectAfterMs: 10_000 })
+    },
   },
   {
     at: '11:20',
@@ -48,7 +60,7 @@ const troubles: Trouble[] = [
     what: 'The engine dies in the middle of a command',
     player: 'Everything',
     minutes: 7,
-    begin: ({ game, account }) => game.spoil({ account, report: 'dies' }),
+    begin: ({ game, account }) => game.spoil({ account, diesAfterMs: 6000 }),
   },
   {
     at: '14:00',
@@ -64,6 +76,13 @@ const troubles: Trouble[] = [
     minutes: 10,
     begin: ({ game, pid }) => game.change({ clients: { [pid]: { answers: { state: { never: true } } } } }),
     end: ({ game, pid }) => game.change({ clients: { [pid]: { answers: { state: { never: null, afterMs: 3000 } } } } }),
+  },
+  {
+    at: '15:58',
+    what: 'A search for an opponent shows late',
+    player: 'Arenas',
+    minutes: 5,
+    begin: ({ game, account }) => game.spoil({ account, step: 'find-opponent', effect: 'late', effectAfterMs: 4000 }),
   },
   {
     at: '17:00',

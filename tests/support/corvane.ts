@@ -60,7 +60,9 @@ export class Run {
   #stderr = ''
 
   constructor(switches: string[], env: NodeJS.ProcessEnv) {
-    this.process = spawn(process.execPath, ['app/core/main.ts', ...switches], { env, stdio: 'pipe' })
+    // With as much room for short-lived objects as everywhere.
+    const core = ['--max-semi-space-size=8', 'app/core/main.ts']
+    this.process = spawn(process.execPath, [...core, ...switches], { env, stdio: 'pipe' })
     this.process.stdout?.on('data', chunk => {
       this.#stdout += chunk
     })
