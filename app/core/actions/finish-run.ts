@@ -49,7 +49,7 @@ export function finishRun(
 async function record(manager: ActionManager, row: ActionRun): Promise<void> {
   const { journal } = manager
   try {
-    await (isQuietGearCheck(row) ? journal.remove(row) : journal.store(row))
+    await (isQuietGearCheck(row) ? journal.remove(row) : journal.storeSoon(row))
   } catch (error) {
     manager.tell(row.pid, 'change', `ACTION_JOURNAL_PERSIST_FAILED: ${messageOf(error)}`)
   }

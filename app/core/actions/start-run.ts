@@ -43,7 +43,7 @@ async function send(manager: ActionManager, run: ActiveRun, client: ObservedClie
   const { row } = run
   const { journal, operations, hosts } = manager
   try {
-    await Promise.all([journal.append(row), operations.store.stored(row.accountId)])
+    await Promise.all([journal.append(row), row.operationId && operations.store.stored(row.accountId)])
     // A stop may have come meanwhile.
     if (!run.isRunning) return
     if (row.action !== 'post-fight-gear-sell') manager.note(row, `Started ${row.action}`)
