@@ -156,5 +156,6 @@ function summaryOf(line: string, now: number): SummaryEvent {
   } catch {
     // Shown as it was printed.
   }
-  return { at, kind: 'unknown', raw: line }
+  // A copy: the line is a piece of all that was printed together, and would hold on to it.
+  return { at, kind: 'unknown', raw: Buffer.from(line).toString() }
 }
