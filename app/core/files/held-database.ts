@@ -41,6 +41,7 @@ export class HeldDatabase {
   #connection: DatabaseSync | null = null
   #isClosed = false
   #error: CodedMessage | null = null
+  #cause: unknown
   readonly #lockTimeout: number
   /** After a wait in vain nobody waits again until something was written: the core stands still meanwhile. */
   #waitsForLocks = true
@@ -136,7 +137,7 @@ export class HeldDatabase {
   /** What a failed call says. */
   #failed(error: unknown, doing: string, heldBecause: (cause: string) => string): Error {
     const cause = messageOf(error)
-    if (!isPassing(error)) return this.#hold('CORRUPT', heldBecause(cause))
+    if (!isPassing(error)) return this.#hold('CORRUPT', heldBecause(cause), error)
     if (this.#connection?.isTransaction) this.#connection.exec('ROLLBACK')
     // Such a connection stays so, whatever becomes of the disk.
     if (codeOf(error) === READ_ONLY) this.#disconnect()
@@ -153,14 +154,15 @@ export class HeldDatabase {
     this.#connection?.exec(`PRAGMA busy_timeout = ${waits ? this.#lockTimeout : 0}`)
   }
 
-  #hold(kind: string, message: string): Error {
+  #hold(kind: string, message: string, cause?: unknown): Error {
     this.#error = { code: `${this.#rules.code}_DB_${kind}`, message }
+    this.#cause = cause
     this.#disconnect()
     return this.#heldError()
   }
 
   #heldError(): Error {
-    return new Error(`${this.#error?.code}: ${this.#error?.message}`)
+    return new Error(`${this.#error?.code}: ${this.#error?.message}`, { cause: this.#cause })
   }
 
   /** Also takes back an open transaction. */
