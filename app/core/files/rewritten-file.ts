@@ -81,15 +81,14 @@ export class RewrittenFile {
         this.#coming = from
         try {
           await rename(from, to)
-        } catch (error) {
-          if (!isOld()) throw error
         } finally {
           this.#coming = null
         }
       })
       this.#succeed(change)
     } catch (error) {
-      this.#fail(error)
+      // What was written at once meanwhile is newer.
+      if (!isOld()) this.#fail(error)
     }
   }
 
