@@ -52,6 +52,7 @@ export type ObservationMode = 'live' | 'demo'
 
 export interface ObservationWorkspace {
   mode: ObservationMode
+  /** What keeps all accounts from being found, or from being played. */
   scanError: string | null
   recording: RecordingState
   clients: ObservedClientView[]

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -34,4 +34,5 @@ test('of several starts at once exactly one takes the lock, and its sudden death
   const next = await contend()
   assert.equal(next.holds, true)
   await next.end()
+  assert.deepEqual(readdirSync(folder), ['instance.lock'], 'a full disk has no room for more')
 })

@@ -15,14 +15,15 @@ export function takeInstanceLock(folder: string): boolean {
   const database = new DatabaseSync(file, { open: false, timeout: 200 })
   try {
     database.open()
-    database.exec('BEGIN EXCLUSIVE')
+    // A full disk has no room for a journal, and nothing is ever written.
+    database.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE')
     held.push(database)
     return true
   } catch (error) {
     if (database.isOpen) database.close()
     const { errcode, message } = error as Error & { errcode?: number }
     if (errcode === databaseBusy) return false
-    throw new Error(`${file}: ${message}`)
+    throw new Error(`${file}: ${message}`, { cause: error })
   }
 }
 

@@ -25,7 +25,8 @@ export async function askForFile(question: FileQuestion, signal?: AbortSignal): 
   } catch (error) {
     const { code, stderr, message } = error as Error & { code?: unknown; stderr: string }
     if (signal?.aborted || (code === 1 && !onWindows && !stderr.includes('cannot open display'))) return null
-    throw new Error(code === 'ENOENT' ? `File dialogs need ${file}: install it.` : (stderr || message).trim())
+    const why = code === 'ENOENT' ? `File dialogs need ${file}: install it.` : (stderr || message).trim()
+    throw new Error(why, { cause: error })
   }
 }
 

@@ -78,6 +78,7 @@ export function openActions(options: ActionsOptions & Pick<ActionRequestServices
     stop() {
       try {
         manager.bot.stop()
+        manager.operations.store.storeNow()
       } catch (error) {
         console.error('The runs that were cut off could not be written down:', error)
       }

@@ -49,7 +49,7 @@ export function finishRun(parts: FinishParts, run: ActiveRun, { status, exitCode
 async function record(parts: FinishParts, row: ActionRun): Promise<void> {
   const { store, journal } = parts
   try {
-    await (isQuietGearCheck(row) ? journal.remove(row) : journal.store(row))
+    await (isQuietGearCheck(row) ? journal.remove(row) : journal.storeSoon(row))
   } catch (error) {
     store.tell(row.pid, 'change', `ACTION_JOURNAL_PERSIST_FAILED: ${messageOf(error)}`)
   }

@@ -1,6 +1,6 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { GearSellHistoryRow } from '../../shared/settings/gear-sell.ts'
-import { fits, integerIn } from '../../shared/shape.ts'
+import { fits, integerIn, isRecord } from '../../shared/shape.ts'
 
 /** Gear that a fight dropped and that is still to be looked at, once the game is back at its Bastion. */
 export interface GearVisit {
@@ -38,7 +38,7 @@ export function gearReports({ action, summaries = [] }: ActionRun): GearReport[]
       examined: examined as number,
       sold,
       kept,
-      items: Array.isArray(items) ? items : [],
+      items: Array.isArray(items) ? items.filter(isRecord) : [],
     }))
 }
 

@@ -2,13 +2,15 @@ import assert from 'node:assert/strict'
 import { after, mock, test } from 'node:test'
 import { isRankedOpen } from '../../../simulator/game/live-arena.ts'
 import type { LiveArenaStep, LiveArenaStepName } from '../../shared/live-arena-step.ts'
+import { resource } from '../../shared/resources.ts'
 import { HOUR_MS } from '../../shared/time.ts'
 import { startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
 
 const asked: number[] = []
-const core = await startTestActions({}, { requestHoldRead: pid => asked.push(pid) })
+const accounts = { 70001: { stock: { [resource.liveToken]: 5 } } }
+const core = await startTestActions({ scenario: { accounts } }, { requestHoldRead: pid => asked.push(pid) })
 const { clock, game, manager, run, client, observe, startAccount, request } = core
 after(() => core.stop())
 

@@ -63,7 +63,7 @@ async function send(parts: StartParts, run: ActiveRun, client: ObservedClient, m
   const { row } = run
   const { store, journal, operations, hosts } = parts
   try {
-    await Promise.all([journal.append(row), operations.store.stored(row.accountId)])
+    await Promise.all([journal.append(row), row.operationId && operations.store.stored(row.accountId)])
     if (!run.isRunning) {
       // A stop has come meanwhile.
       row.provablyUnsubmitted = true

@@ -21,7 +21,11 @@ export function writeDurably(file: string, content: string | Uint8Array, tempora
     }
     moveDurably(temporary, file)
   } catch (error) {
-    rmSync(temporary, { force: true })
+    try {
+      rmSync(temporary, { force: true })
+    } catch {
+      // Why it could not be written says more.
+    }
     throw error
   }
 }
@@ -51,7 +55,7 @@ async function replace(file: string, content: string | Uint8Array, flush: boolea
     await writeFile(temporary, content, { flag: 'wx', flush })
     await renamePatientlyAsync(temporary, file, move)
   } catch (error) {
-    await rm(temporary, { force: true })
+    await rm(temporary, { force: true }).catch(() => {})
     throw error
   }
 }

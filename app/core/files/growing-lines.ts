@@ -1,4 +1,5 @@
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
+import { ownBytes } from './own-bytes.ts'
 
 /**
  * The lines of a file to which another program appends: each call reads what came since the last one. A file that
@@ -8,7 +9,7 @@ export class GrowingLines {
   readonly #path: string
   /** Where the last line begins. It is always read again: it may have been written only in part. */
   #offset = 0
-  #tail = Buffer.alloc(0)
+  #tail: Buffer = Buffer.alloc(0)
 
   constructor(path: string) {
     this.#path = path
@@ -26,7 +27,7 @@ export class GrowingLines {
     const anew = this.#offset === 0
     const lastLine = lastLineOf(bytes)
     this.#offset += lastLine
-    this.#tail = Buffer.from(bytes.subarray(lastLine))
+    this.#tail = ownBytes(bytes.subarray(lastLine))
     const lines = bytes.toString().split('\n')
     return { anew, lines: lines.filter(line => line.trim() !== '') }
   }

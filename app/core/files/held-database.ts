@@ -21,17 +21,18 @@ interface DatabaseRules {
 /** Answers a statement that is prepared once for as long as the database is open. */
 export type Prepare = (sql: string) => StatementSync
 
+const READ_ONLY = 8
 /**
- * Codes of SQLite that say nothing about the file itself: it is busy or locked, or the disk is full, also for the index
- * that is made beside the file when it is opened.
+ * Codes of SQLite that say nothing about the file itself: it is busy or locked, may not be written or opened just now,
+ * or the disk is full, also for the index that is made beside the file when it is opened.
  */
-const PASSING = new Set([5, 6, 13])
+const PASSING = new Set([5, 6, READ_ONLY, 13, 14])
 const NO_ROOM_FOR_INDEX = 4874
 
 /**
  * A small SQLite database that is never repaired, upgraded or reset. One that is damaged, or of another version, is held:
- * every call says why until the process ends, and the file stays as it is. A lock or a full disk fails only the call
- * that meets it.
+ * every call says why until the process ends, and the file stays as it is. A lock or a disk that takes nothing fails only
+ * the call that meets it.
  */
 export class HeldDatabase {
   readonly #file: string
@@ -40,8 +41,9 @@ export class HeldDatabase {
   #connection: DatabaseSync | null = null
   #isClosed = false
   #error: CodedMessage | null = null
+  #cause: unknown
   readonly #lockTimeout: number
-  /** After a wait in vain nobody waits again until a call succeeds: the core stands still meanwhile. */
+  /** After a wait in vain nobody waits again until something was written: the core stands still meanwhile. */
   #waitsForLocks = true
 
   /** Never throws: each call says what is wrong. */
@@ -135,10 +137,15 @@ export class HeldDatabase {
   /** What a failed call says. */
   #failed(error: unknown, doing: string, heldBecause: (cause: string) => string): Error {
     const cause = messageOf(error)
-    if (!isPassing(error)) return this.#hold('CORRUPT', heldBecause(cause))
+    if (!isPassing(error)) return this.#hold('CORRUPT', heldBecause(cause), error)
     if (this.#connection?.isTransaction) this.#connection.exec('ROLLBACK')
+    // Such a connection stays so, whatever becomes of the disk.
+    if (codeOf(error) === READ_ONLY) this.#disconnect()
     this.#waitForLocks(false)
-    return new Error(`${this.#rules.code}_DB_UNAVAILABLE: ${doing} failed (${cause}); nothing was changed. Try again.`)
+    return new Error(
+      `${this.#rules.code}_DB_UNAVAILABLE: ${doing} failed (${cause}); nothing was changed. Try again.`,
+      { cause: error },
+    )
   }
 
   #waitForLocks(waits: boolean): void {
@@ -147,14 +154,15 @@ export class HeldDatabase {
     this.#connection?.exec(`PRAGMA busy_timeout = ${waits ? this.#lockTimeout : 0}`)
   }
 
-  #hold(kind: string, message: string): Error {
+  #hold(kind: string, message: string, cause?: unknown): Error {
     this.#error = { code: `${this.#rules.code}_DB_${kind}`, message }
+    this.#cause = cause
     this.#disconnect()
     return this.#heldError()
   }
 
   #heldError(): Error {
-    return new Error(`${this.#error?.code}: ${this.#error?.message}`)
+    return new Error(`${this.#error?.code}: ${this.#error?.message}`, { cause: this.#cause })
   }
 
   /** Also takes back an open transaction. */
@@ -180,9 +188,12 @@ function connectionTo(file: string, timeout: number, isFlushed: boolean): Databa
 }
 
 function isPassing(error: unknown): boolean {
-  const { errcode = 0 } = error as { errcode?: number }
-  // The lower byte names the kind of an error.
-  return PASSING.has(errcode & 0xff) || errcode === NO_ROOM_FOR_INDEX
+  return PASSING.has(codeOf(error)) || (error as { errcode?: number }).errcode === NO_ROOM_FOR_INDEX
+}
+
+/** The lower byte names the kind of an error. */
+function codeOf(error: unknown): number {
+  return ((error as { errcode?: number }).errcode ?? 0) & 0xff
 }
 
 /**

@@ -10,10 +10,15 @@ function place(t: TestContext) {
   const folder = mkdtempSync(join(tmpdir(), 'corva-rewritten-'))
   t.after(() => rmSync(folder, { recursive: true }))
   let content = ''
-  const file = new RewrittenFile(join(folder, 'file'), () => content)
+  let writes = 0
+  const file = new RewrittenFile(join(folder, 'file'), () => {
+    writes++
+    return content
+  })
   return {
     folder,
     file,
+    writes: () => writes,
     read: () => readFileSync(file.path, 'utf8'),
     change(text: string) {
       content = text
@@ -50,15 +55,40 @@ test('what is written at once is not replaced by what was under way', async t =>
   }
 })
 
-test('a write that fails is told, and the next one makes up for it', async t => {
-  const { file, change, read, folder } = place(t)
-  rmSync(folder, { recursive: true })
-  writeFileSync(folder, '')
-  change('content')
-  await assert.rejects(file.store())
-  assert.ok(!file.isStored)
-  rmSync(folder)
-  mkdirSync(folder)
+test('what has time goes to the disk with what has none, and by itself when nothing comes', async t => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  const { file, change, read, writes } = place(t)
+  change('first')
+  const first = file.storeSoon()
+  change('second')
   await file.store()
-  assert.equal(read(), 'content')
+  t.mock.timers.tick(2000)
+  await first
+  assert.deepEqual([read(), writes()], ['second', 1])
+  change('third')
+  const third = file.storeSoon()
+  t.mock.timers.tick(2000)
+  await third
+  assert.deepEqual([read(), writes()], ['third', 2])
 })
+
+for (const [name, store] of Object.entries({
+  'in the background': (file: RewrittenFile) => file.store(),
+  'at once': async (file: RewrittenFile) => file.storeNow(),
+}))
+  test(`a write ${name} that fails is told, and made up for as soon as it can be`, async t => {
+    t.mock.timers.enable({ apis: ['setTimeout'] })
+    const { file, change, read, folder } = place(t)
+    rmSync(folder, { recursive: true })
+    writeFileSync(folder, '')
+    change('content')
+    for (let tries = 0; tries < 3; tries++) await assert.rejects(store(file))
+    assert.ok(file.failure && !file.isStored)
+    rmSync(folder)
+    mkdirSync(folder)
+    while (file.failure) {
+      t.mock.timers.tick(2000)
+      await nextTurn()
+    }
+    assert.equal(read(), 'content')
+  })

@@ -14,7 +14,7 @@ import { openPictures } from '../pictures/pictures.ts'
 import { openSettings } from '../settings/settings.ts'
 import { openSquadGear } from '../squad-gear/squad-gear.ts'
 import { openStatus } from '../status/status.ts'
-import { artifactsFolder, copyLegacyState, durableName } from './durable-paths.ts'
+import { artifactsFolder, copyLegacyState, durableName, removeUnfinished } from './durable-paths.ts'
 import { MiniMode } from './mini-mode.ts'
 import { PackagedUpdates, updateRequests } from './packaged-updates.ts'
 import { type Handlers, RequestServer } from './request-server.ts'
@@ -36,6 +36,7 @@ export type Services = ReturnType<typeof openServices>
 export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   const artifacts = artifactsFolder(shell, profile)
   if (!shell.installed) copyLegacyState(artifacts, profile, mode.demo)
+  removeUnfinished(profile, mode.demo)
   const common = {
     ...mode,
     profile,
@@ -96,6 +97,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     shell,
     store,
     bindings,
+    recordsFailure: () => actions.manager.journal.failure ?? actions.manager.operations.store.failure,
     variables: {
       CORVA_GRIM_FOREST_HISTORY: settings.grimForest.root,
       CORVA_CURSED_CITY_ROOT: settings.cursedCity.root,

@@ -20,6 +20,8 @@ interface GameClientsOptions {
   store: ObservationStore
   bindings: ClientBindings
   championCatalog: () => Promise<ChampionCatalog | null>
+  /** Why a command that was sent, or is to be, cannot be written down; null while it can. */
+  recordsFailure: () => unknown
   /** Variables that tell the observers where the engine keeps its files. */
   variables: Record<string, string>
   /** Where samples go, and who hears that a client left. */

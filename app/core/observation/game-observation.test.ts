@@ -85,6 +85,7 @@ function observe({ exe = game.env.CORVA_ENGINE_EXE_PATH as string, answer = () =
     store,
     tabs,
     scan,
+    recordsFailure: () => null,
     tick: { keepStepWithWindow() {} },
     termination,
     championCatalog: async () => null,

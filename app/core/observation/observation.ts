@@ -40,6 +40,8 @@ interface StoreOptions {
 }
 
 const MAX_EVENTS = 200
+/** An engine may print lines of any length, and the window reads all events again with every change. */
+const MAX_EVENT_LENGTH = 2000
 const MAX_MARKER_LENGTH = 500
 /** An unchanged client is published this often, so that the window sees its sample time advance. */
 const PUBLISH_INTERVAL_MS = 4000
@@ -72,7 +74,7 @@ export class ObservationStore {
   }
 
   event(client: ObservedClient, kind: ClientEvent['kind'], message: string, accountId?: number): ClientEvent {
-    const event: ClientEvent = { at: this.at(), kind, message }
+    const event: ClientEvent = { at: this.at(), kind, message: message.slice(0, MAX_EVENT_LENGTH) }
     if (accountId !== undefined) event.accountId = accountId
     client.events.unshift(event)
     client.events.length = Math.min(client.events.length, MAX_EVENTS)

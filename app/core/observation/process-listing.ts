@@ -1,6 +1,6 @@
 import { runCommand } from '../engine/command.ts'
 
-export type ProcessListing = { ok: true; pids: number[] } | { ok: false; message: string }
+type ProcessListing = { ok: true; pids: number[] } | { ok: false; message: string }
 
 const LISTING_TIMEOUT_MS = 30_000
 const FILTER = ['/FI', 'IMAGENAME eq Raid.exe', '/FO', 'CSV', '/NH']

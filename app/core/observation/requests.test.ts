@@ -13,11 +13,13 @@ after(() => rmSync(folder, { recursive: true }))
 
 const recordings = join(folder, 'artifacts', 'observations')
 const fileBrowser = { answer: '' }
+let recordsFailure: unknown = null
 const requests = observationRequests({
   mode: 'live',
   store: new ObservationStore(recordings),
   tabs: { get: (pid: number) => (pid === 42 ? { port: 5000 } : undefined) } as unknown as ClientTabs,
   scan: { scanError: null },
+  recordsFailure: () => recordsFailure,
   tick: { keepStepWithWindow() {} },
   termination: {} as ClientTermination,
   championCatalog: async () => null,
@@ -45,4 +47,17 @@ test('the recordings open in a folder that is made when needed; the file browser
   await requests.revealRecordings()
   fileBrowser.answer = 'No file browser.'
   await assert.rejects(requests.revealRecordings(), { message: 'No file browser.' })
+})
+
+test('the window hears of records that cannot be written, and of their end', () => {
+  const { version } = requests.getObservationSnapshot(null)
+  recordsFailure = new Error('ENOSPC: no space left on device, write')
+  const told = requests.getObservationSnapshot(version)
+  assert.equal(
+    told.changed && told.workspace.scanError,
+    'What Corvane does cannot be written down (ENOSPC: no space left on device, write). No command is sent before it is.',
+  )
+  recordsFailure = null
+  const after = requests.getObservationSnapshot(told.version)
+  assert.equal(after.changed && after.workspace.scanError, null)
 })

@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises'
 import type { ChampionCatalog } from '../../shared/champions.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import type {
   AccountIdentity,
   LegResult,
@@ -23,6 +24,7 @@ interface ObservationRequestServices {
   store: ObservationStore
   tabs: ClientTabs
   scan: Pick<ClientScan, 'scanError'>
+  recordsFailure: () => unknown
   tick: Pick<ObservationTick, 'keepStepWithWindow'>
   termination: ClientTermination
   championCatalog: () => Promise<ChampionCatalog | null>
@@ -32,6 +34,7 @@ interface ObservationRequestServices {
 /** The window's requests about game clients, their observation and its recording. */
 export function observationRequests(services: ObservationRequestServices) {
   const { mode, store, tabs, scan, tick, termination, championCatalog, openFolder } = services
+  const fault = () => scan.scanError ?? recordsFault(services.recordsFailure())
   return {
     getTabs: (): TabList => ({
       scanError: scan.scanError,
@@ -47,11 +50,11 @@ export function observationRequests(services: ObservationRequestServices) {
     terminateRaidClient: (sender: Sender, request: AccountIdentity): Promise<void> =>
       termination.terminate(sender, request),
 
-    getObservation: (): ObservationWorkspace => store.workspace(mode, scan.scanError),
+    getObservation: (): ObservationWorkspace => store.workspace(mode, fault()),
 
     getObservationSnapshot(sinceVersion: number | null): WorkspaceSnapshot {
       tick.keepStepWithWindow()
-      return store.workspaceSnapshot(mode, scan.scanError, sinceVersion)
+      return store.workspaceSnapshot(mode, fault(), sinceVersion)
     },
 
     setRecording(active: boolean): RecordingState {
@@ -71,6 +74,11 @@ export function observationRequests(services: ObservationRequestServices) {
 
     getChampionNames: (): Promise<ChampionCatalog | null> => championCatalog(),
   }
+}
+
+function recordsFault(failure: unknown): string | null {
+  if (failure === null) return null
+  return `What Corvane does cannot be written down (${messageOf(failure)}). No command is sent before it is.`
 }
 
 /** A client named by its pid alone; numeric text counts as the number. */

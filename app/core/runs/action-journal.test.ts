@@ -20,7 +20,10 @@ function place(t: TestContext, files: Record<string, unknown> = {}) {
   mkdirSync(dir)
   for (const [name, rows] of Object.entries(files)) writeFileSync(join(profile, name), JSON.stringify(rows))
   const clock = { now: NOON }
+  // What is written in its own time is written when the test says so, and never after its end.
+  t.mock.timers.enable({ apis: ['setTimeout'] })
   return {
+    later: (holds: () => unknown) => until(() => holds() || t.mock.timers.tick(2000)),
     profile,
     dir,
     clock,
@@ -76,7 +79,7 @@ test('a file that cannot be read ends the start, is named and stays as it is', t
 })
 
 test('after a day a row lies in the archive of its day, and nowhere twice', async t => {
-  const { dir, clock, open, idsIn } = place(t, {
+  const { dir, clock, open, idsIn, later } = place(t, {
     'desktop-actions/42.json': [
       ended('due', NOON - DAY_MS),
       ended('younger', NOON - DAY_MS + 1),
@@ -85,7 +88,7 @@ test('after a day a row lies in the archive of its day, and nowhere twice', asyn
   })
   const expired: string[] = []
   const journal = open({ onExpire: run => expired.push(run.id) })
-  await until(() => idsIn('42.json').length === 1)
+  await later(() => idsIn('42.json').length === 1)
   const { version } = journal
   assert.deepEqual(idsIn('archive/2026-05-09/42.json'), ['due'])
   assert.deepEqual(idsIn('archive/undated/42.json'), ['no time'])
@@ -105,7 +108,7 @@ test('after a day a row lies in the archive of its day, and nowhere twice', asyn
   // As after a crash between the two files.
   writeFileSync(join(dir, '42.json'), JSON.stringify([ended('younger', NOON - DAY_MS + 1)]))
   open()
-  await until(() => idsIn('42.json').length === 0)
+  await later(() => idsIn('42.json').length === 0)
   assert.deepEqual(idsIn('archive/2026-05-09/42.json'), ['due', 'younger'])
 })
 
@@ -179,6 +182,18 @@ test('a row that cannot be written is told, and reaches the disk with the next o
   assert.deepEqual(idsIn('42.json'), ['first', 'second'])
 })
 
+test('a journal that cannot be written keeps nobody from starting, and is written as soon as it can be', async t => {
+  t.mock.method(console, 'error', () => {})
+  const { dir, open, rowsIn, later } = place(t, { 'desktop-actions/42.json': [testRun({ id: 'cut off' })] })
+  mkdirSync(join(dir, '42.json.tmp'))
+  const journal = open()
+  assert.equal(journal.runs[0]?.status, 'uncertain')
+  assert.equal(rowsIn('42.json')[0]?.status, 'running')
+  assert.ok(journal.failure)
+  await later(() => !journal.failure)
+  assert.equal(rowsIn('42.json')[0]?.status, 'uncertain')
+})
+
 test('a stop writes every account, and what failed to be written before', async t => {
   const { dir, open, rowsIn } = place(t)
   const journal = open()
@@ -212,7 +227,7 @@ test('a session leaves out rows from before it, but never what still runs', asyn
 test('long journals are spread over several files, of which a change writes one', async t => {
   const output = 'x'.repeat(64_000)
   const rows = Array.from({ length: 40 }, (_, index) => ended(`row ${index}`, NOON, { output }))
-  const { dir, open, idsIn } = place(t, { 'desktop-actions/42.json': rows })
+  const { dir, open, idsIn, later } = place(t, { 'desktop-actions/42.json': rows })
   const journal = open()
   const ids = rows.map(row => row.id)
   for (let index = 40; index < 60; index++) {
@@ -220,9 +235,15 @@ test('long journals are spread over several files, of which a change writes one'
     ids.push(`row ${index}`)
   }
   assert.ok(idsIn('42.json').includes('row 59'))
-  const files = readdirSync(dir)
+  /** A file gives its rows away only once another has them on the disk. */
+  const settled = async () => {
+    const files = () => readdirSync(dir).filter(name => name.endsWith('.json'))
+    await later(() => files().flatMap(idsIn).length === ids.length)
+    return files()
+  }
+  const files = await settled()
   assert.ok(
-    files.every(name => readFileSync(join(dir, name)).length < 400_000),
+    files.every(name => readFileSync(join(dir, name)).length < 300_000),
     'no file grows beyond its limit',
   )
   assert.deepEqual(files.flatMap(idsIn).sort(), [...ids].sort())
@@ -230,4 +251,5 @@ test('long journals are spread over several files, of which a change writes one'
     open().runs.map(run => run.id),
     ids,
   )
+  await settled()
 })

@@ -26,6 +26,12 @@ export function boundsFault(value: unknown, depth = 0): string | null {
   return firstFault(Object.values(value), depth)
 }
 
+/** For what may hold any number of things, but must be written down. */
+export function isTooDeep(value: unknown, depth = 0): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  return depth > MAX_DEPTH || Object.values(value).some(member => isTooDeep(member, depth + 1))
+}
+
 function firstFault(values: unknown[], depth: number): string | null {
   for (const value of values) {
     const fault = boundsFault(value, depth + 1)

@@ -6,7 +6,7 @@ import { isRecord } from '../../shared/shape.ts'
 import { CLOCK_TOLERANCE_MS, stamp } from '../../shared/time.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { deepFreeze, ParsedFile } from '../files/file-cache.ts'
-import { RewrittenFile } from '../files/rewritten-file.ts'
+import { RewrittenFile, storeAllNow } from '../files/rewritten-file.ts'
 import { accountKey } from '../settings/account-files.ts'
 import { isSettled, type OperationRecord, operationFault, type ReservationInput } from './operation-record.ts'
 import type { SettlePatch } from './verdicts.ts'
@@ -91,7 +91,9 @@ export class OperationStore {
       throw new Error(`Operation ${operationId} is ${operation.status}, not unresolved; a game run was not bound.`)
     if (operation.runId !== null && operation.runId !== runId)
       throw new Error(`Operation ${operationId} is already bound to run ${operation.runId}; it was not rebound.`)
-    return this.#change(accountId, operationId, { runId })
+    const bound = this.#change(accountId, operationId, { runId })
+    inBackground('operations', this.stored(accountId))
+    return bound
   }
 
   /** After the clock was set back: what is open counts as begun now. */
@@ -117,8 +119,7 @@ export class OperationStore {
 
   /** Comes when the disk has everything that was said of the account's operations until now. */
   async stored(accountId: number): Promise<void> {
-    const account = this.#of(accountId)
-    const { disk, parsed } = account
+    const { disk } = this.#of(accountId)
     try {
       await disk.store()
     } catch (error) {
@@ -128,9 +129,17 @@ export class OperationStore {
         { cause: error },
       )
     }
-    if (!disk.isStored || !account.latest) return
-    parsed.keep(account.latest)
-    account.latest = null
+  }
+
+  /** The same for all accounts, before the call returns. */
+  storeNow(): void {
+    storeAllNow([...this.#accounts.values()].map(({ disk }) => disk))
+  }
+
+  /** Why the disk does not have an operation that it should have; null while it has them all. */
+  get failure(): unknown {
+    for (const { disk } of this.#accounts.values()) if (disk.failure) return disk.failure
+    return null
   }
 
   #find(accountId: number, operationId: string): OperationRecord {
@@ -152,7 +161,7 @@ export class OperationStore {
     const account = this.#of(accountId)
     account.latest = deepFreeze(pruned(operations))
     account.disk.change()
-    inBackground('operations', this.stored(accountId))
+    inBackground('operations', account.disk.storeSoon())
   }
 
   #of(accountId: number): AccountOperations {
@@ -161,7 +170,15 @@ export class OperationStore {
     const path = join(this.#folder, `${accountKey(accountId)}.json`)
     const account: AccountOperations = {
       parsed: new ParsedFile(path, () => operationsIn(path, accountId)),
-      disk: new RewrittenFile(path, () => JSON.stringify({ version: SCHEMA_VERSION, operations: account.latest })),
+      disk: new RewrittenFile(
+        path,
+        () => JSON.stringify({ version: SCHEMA_VERSION, operations: account.latest }),
+        () => {
+          if (!account.disk.isStored || !account.latest) return
+          account.parsed.keep(account.latest)
+          account.latest = null
+        },
+      ),
       latest: null,
     }
     this.#accounts.set(accountId, account)

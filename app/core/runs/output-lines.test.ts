@@ -74,15 +74,27 @@ test('an outcome counts when it was printed once, on standard output', () => {
   assert.equal(run.output.split('\n').length, 5)
 })
 
-test('a summary counts from either stream, and what cannot be read is shown as it came', () => {
+test('a summary counts from either stream, and what cannot be read or written is shown as it came', () => {
   const { run, print } = listen()
+  const deep = `summary|{"kind":"deep","in":${'['.repeat(8000)}${']'.repeat(8000)}}`
   print('summary|{"kind":"arena-fight","battle":{}}', 'stderr')
   print('summary|{"kind":"cut')
+  print(deep)
   const at = '2026-05-10T12:00:00.000Z'
   assert.deepEqual(run.summaries, [
     { at, kind: 'arena-fight', battle: {} },
     { at, kind: 'unknown', raw: 'summary|{"kind":"cut' },
+    { at, kind: 'unknown', raw: deep },
   ])
+})
+
+test('of many summaries the last thousand are kept', () => {
+  const { run, print } = listen()
+  for (let index = 0; index <= 1000; index++) print(`summary|{"kind":"arena-fight","battle":${index}}`)
+  assert.equal(run.summaries?.length, 1000)
+  assert.equal(run.summaries?.[0]?.battle, 1)
+  for (let index = 0; index < 100; index++) print(`summary|${'x'.repeat(60_000)}`)
+  assert.equal(run.summaries?.length, 4, 'none of them makes the journal too long to be written')
 })
 
 const reserved = {

@@ -115,7 +115,7 @@ export class CatalogChanges {
     } catch (error) {
       if (!link) throw error
       const Kind = error instanceof SquadGearSourceMissing ? SquadGearSourceMissing : Error
-      throw new Kind(`Saved source file is missing. ${messageOf(error)}`)
+      throw new Kind(`Saved source file is missing. ${messageOf(error)}`, { cause: error })
     }
   }
 }

@@ -18,7 +18,7 @@ export const MAX_FILE = 32 * 1024 * 1024
 
 const NOT_FOUND = 'No file found in the default location for this account.'
 
-export function defaultFolder(source: SquadGearProvider, { roaming, local }: ToolLocations): string | null {
+function defaultFolder(source: SquadGearProvider, { roaming, local }: ToolLocations): string | null {
   if (source === 'gestal') return local ? join(local, 'Gestal', 'accounts') : null
   if (!roaming) return null
   return source === 'xtender' ? join(roaming, 'RSL-Xtender') : join(roaming, 'RslHelper', 'Config')

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/message-of.ts'
 import type { CodedMessage } from '../../../shared/observation.ts'
 import type { ResourceDayRow, ResourceDaySummary, ResourceMonthRow } from '../../../shared/resource-history.ts'
 import { fits, integerIn, list, matching, record } from '../../../shared/shape.ts'
@@ -11,12 +12,18 @@ const deltaList = list(record({ resourceTypeId: integerIn(1), amountIn: integerI
 
 type Sums = Pick<ResourceMonthRow, 'amountIn' | 'amountOut'>
 
+/** Something changes with nearly every sample of an account that plays; a crash may take back this much. */
+const WRITE_MS = 30_000
+
 /** Per account and UTC day, how much of each resource came in and went out. */
 export class ResourceHistoryStore {
   readonly #database: HeldDatabase
+  /** What the database does not have yet, by account, day and type. */
+  readonly #unwritten = new Map<string, Sums & { key: (number | string)[] }>()
+  #timer: NodeJS.Timeout | undefined
 
   constructor(file: string) {
-    this.#database = new HeldDatabase(file, {
+    const rules = {
       code: 'RESOURCE_HISTORY',
       name: 'resource history',
       version: 1,
@@ -28,9 +35,10 @@ export class ResourceHistoryStore {
         amount_out INTEGER NOT NULL,
         PRIMARY KEY (account_id, day_utc, resource_type_id)
       )`,
-      // Written with nearly every sample of an account that plays.
       isFlushed: false,
-    })
+    }
+    // What another's lock keeps out comes with the next write, and no game waits for it.
+    this.#database = new HeldDatabase(file, rules, 0)
   }
 
   /** Why the history cannot be used; null while it can. */
@@ -43,15 +51,15 @@ export class ResourceHistoryStore {
     validateAccountId(accountId)
     validateDay(day)
     validateDeltas(deltas)
-    this.#database.write('Writing the resource day table', prepare => {
-      const add = prepare(`
-        INSERT INTO resource_day VALUES (?, ?, ?, ?, ?)
-        ON CONFLICT DO UPDATE SET
-          amount_in = amount_in + excluded.amount_in,
-          amount_out = amount_out + excluded.amount_out`)
-      for (const { resourceTypeId, amountIn, amountOut } of deltas)
-        add.run(accountId, day, resourceTypeId, amountIn, amountOut)
-    })
+    this.#database.assertUsable()
+    for (const { resourceTypeId, amountIn, amountOut } of deltas) {
+      const key = [accountId, day, resourceTypeId]
+      const sums = this.#unwritten.get(key.join()) ?? { key, amountIn: 0n, amountOut: 0n }
+      sums.amountIn += BigInt(amountIn)
+      sums.amountOut += BigInt(amountOut)
+      this.#unwritten.set(key.join(), sums)
+    }
+    this.#timer ??= setTimeout(() => this.#write(), WRITE_MS).unref()
   }
 
   /** Oldest first; only days on which something changed. */
@@ -87,7 +95,28 @@ export class ResourceHistoryStore {
   }
 
   close(): void {
+    this.#write()
     this.#database.close()
+  }
+
+  /** What is refused stays for the next time. */
+  #write(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
+    if (this.#unwritten.size === 0) return
+    try {
+      this.#database.write('Writing the resource day table', prepare => {
+        const add = prepare(`
+          INSERT INTO resource_day VALUES (?, ?, ?, ?, ?)
+          ON CONFLICT DO UPDATE SET
+            amount_in = amount_in + excluded.amount_in,
+            amount_out = amount_out + excluded.amount_out`)
+        for (const { key, amountIn, amountOut } of this.#unwritten.values()) add.run(...key, amountIn, amountOut)
+      })
+      this.#unwritten.clear()
+    } catch (error) {
+      console.error(`resource-history: ${messageOf(error)}`)
+    }
   }
 
   /** With every number as a bigint */
@@ -100,6 +129,7 @@ export class ResourceHistoryStore {
   }
 
   #rows<Row>(doing: string, select: (prepare: Prepare) => unknown[]): Row[] {
+    this.#write()
     return this.#database.read(doing, select).map(row => ({ ...(row as Row) }))
   }
 }
