@@ -141,6 +141,24 @@ suite('What was done', { concurrency: 4 }, () => {
     await button(/^Latest activity: No result details recorded/).waitFor()
   })
 
+  test('Nobody is told of an ended game any more once its account is played again', async t => {
+    const { core, button } = await open(t, [sampleRun('one')])
+    const { clients } = core.workspace
+    const ended = { state: 'stopped', gameEndedAt: at(0) }
+    core.answers.getAccountBotStatus = () => ended
+    await button('Account details for Rowan').waitFor()
+    core.change(clients.filter(({ pid }) => pid !== 102))
+    const alarm = button(/^Latest activity: Rowan is no longer played/)
+    await alarm.waitFor()
+    const again = clients.map(client => (client.pid === 102 ? { ...client, sessionId: 'again' } : client))
+    core.change(again)
+    await button('Account details for Rowan').waitFor()
+    assert.ok(await alarm.isVisible(), 'the game alone is back')
+    core.answers.getAccountBotStatus = () => ({ state: 'running' })
+    core.change([...again])
+    await alarm.waitFor({ state: 'detached' })
+  })
+
   test('An export names its file or its fault; a cancelled one says nothing', async t => {
     const { page, core, button } = await open(t, [sampleRun('one')])
     await button('Open Actions log').click()

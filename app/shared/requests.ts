@@ -333,7 +333,7 @@ export type PausePreset = 'until-resumed' | 5 | 15 | 30 | 60
 
 export interface BotStatus {
   state: 'running' | 'stopping' | 'stopped'
-  /** When its game ended while the account was started; absent as soon as it is started again. */
+  /** When this game ended while the account was started; absent as soon as the account is started again. */
   gameEndedAt?: string
 }
 

@@ -46,8 +46,8 @@ interface AccountControl {
   battle?: FrontBattle
   /** When the account was last seen, in milliseconds. */
   seenAt: number
-  /** When its game ended while the account was started, until it is started again */
-  gameEndedAt: string | null
+  /** The game that ended while the account was started, until it is started again */
+  endedGame: { sessionId: string; at: string } | null
   /** Runs that the journal has forgotten, but that still withhold their action. */
   expiredRuns: Map<ActionName, ActionRun>
   /** What the last look at the account's open operations found, and on what that rests. */
@@ -156,7 +156,7 @@ export class AccountControls {
       activatedAt: null,
       holdResets: new Set(),
       gearVisit: null,
-      gameEndedAt: null,
+      endedGame: null,
       expiredRuns: new Map(),
       lastLook: null,
     }

@@ -113,6 +113,8 @@ test('an account whose game ended while it was started tells so until it is star
   startAccount(7002)
   manager.bot.retireClient(7002)
   assert.ok(endedAt())
+  const laterGame = { ...identity(7002), sessionId: 'later' }
+  assert.equal(manager.bot.accountStatus(laterGame).gameEndedAt, undefined)
   startAccount(7002)
   assert.equal(endedAt(), undefined)
   stopAccount(7002)

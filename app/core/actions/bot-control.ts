@@ -61,9 +61,9 @@ export class BotControl {
     const { accounts, processes } = this.#options
     const { pid, sessionId, accountId } = validateDailyPolicyRequest(request)
     if (accounts.isEnabled(accountId, pid, sessionId)) return { state: 'running' }
-    const { gameEndedAt } = accounts.of(accountId)
+    const { endedGame } = accounts.of(accountId)
     const state = processes.of(pid, accountId).length > 0 ? 'stopping' : 'stopped'
-    return { state, ...(gameEndedAt && { gameEndedAt }) }
+    return { state, ...(endedGame?.sessionId === sessionId && { gameEndedAt: endedGame.at }) }
   }
 
   /** Starts every account that a client shows, or stops them all. */
@@ -105,9 +105,9 @@ export class BotControl {
       bound?.pid === pid &&
       (bound.sessionId !== successor?.sessionId || (successor.accountId ?? accountId) !== accountId)
     for (const [accountId, { binding }] of accounts.all())
-      if (isReplaced(binding, accountId)) {
+      if (binding && isReplaced(binding, accountId)) {
         this.#stopAccount(pid, accountId, CLIENT_DISCONNECT_OUTPUT_SUFFIX)
-        if (!successor) accounts.of(accountId).gameEndedAt = stamp(now())
+        if (!successor) accounts.of(accountId).endedGame = { sessionId: binding.sessionId, at: stamp(now()) }
       }
     for (const [accountId, { pause }] of accounts.all()) if (isReplaced(pause, accountId)) this.#beginSession(accountId)
   }

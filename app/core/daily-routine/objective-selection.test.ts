@@ -139,8 +139,8 @@ const cases: [what: string, told: Told, action: string, state: string, cause: st
     'waiting for the background battle and its results to settle',
   ],
   [
-    'squad gear that can’t be had',
-    { squadGearBlock: () => 'SQUAD_GEAR_MISSING: none' },
+    'squad gear that can’t be had, however long the next try is off',
+    { squadGearBlock: () => 'SQUAD_GEAR_MISSING: none', tried: ['iron-twins'] },
     'iron-twins',
     'refused',
     'SQUAD_GEAR_MISSING: none',

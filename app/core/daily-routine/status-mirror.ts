@@ -124,6 +124,7 @@ function viewSnapshot(
     busyRunning: running.length > 0,
     operationHolds: [
       ...buildHold(actions.activation.buildBlock(snapshot)),
+      ...unsentHold(facts.runs.session),
       ...holds.map(hold => operationHold(hold, facts.now)),
     ],
     policy: policies.daily,
@@ -203,6 +204,13 @@ function workReasons(selection: RoutineSelection): string[] {
 /** The engine may not act on this build of the game. */
 function buildHold(reason: string | null): RoutineOperationHold[] {
   return reason ? [{ kind: 'build', action: '*', target: null, pendingGame: false, reason }] : []
+}
+
+/** What can't be written to the disk is never sent, and an engine that can't be started sends nothing. */
+function unsentHold(runs: readonly ActionRun[]): RoutineOperationHold[] {
+  const last = runs.findLast(run => run.status !== 'running')
+  if (last?.status !== 'failed' || !last.provablyUnsubmitted) return []
+  return [{ kind: 'unsent', action: '*', target: null, pendingGame: false, reason: last.output.trim() }]
 }
 
 function operationHold(row: HoldRow, now: number): RoutineOperationHold {

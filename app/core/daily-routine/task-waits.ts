@@ -38,8 +38,9 @@ const waits: Wait[] = [
   { cause: backgroundAccountingWait },
   { cause: pendingGameWait, marks: byItself },
   { cause: unresolvedWait },
-  { cause: (row, facts) => retryWait(row, facts), marks: byItself },
+  // What only the operator can mend is said before what passes with time.
   { cause: (row, { squadGearBlock }) => squadGearBlock(row), marks: { waitingForOperator: 'team' } },
+  { cause: (row, facts) => retryWait(row, facts), marks: byItself },
 ]
 
 /** The row as it stands once everything is asked that could keep a ready task back. */

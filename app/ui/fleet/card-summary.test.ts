@@ -118,6 +118,13 @@ const states: [
     'Raid was updated',
   ],
   [
+    'a disk that takes no command',
+    { routine: { ...row({ cause: 'retry', waitingForActivity: true }), ...hold({ kind: 'unsent', action: '*' }) } },
+    'error',
+    'Stuck',
+    'Commands can’t be sent',
+  ],
+  [
     'another account in the game',
     { routine: { reasons: ['DAILY_POLICY_ACCOUNT_MISMATCH: Another one.'] } },
     'error',

@@ -87,6 +87,13 @@ function operationHold({ kind, action, pendingGame, reason }: RoutineOperationHo
       detail: 'Corvane is not ready for this version of Raid, and starts nothing in it.',
       clearsWhen: 'Clears with an update of Corvane.',
     }
+  if (kind === 'unsent')
+    return {
+      scope: 'account',
+      label: 'Commands can’t be sent',
+      detail: reason,
+      clearsWhen: 'Look at the disk and at Corvane’s program folder. Clears with the next command that can be sent.',
+    }
   if (kind === 'store')
     return {
       scope: 'operations',

@@ -91,6 +91,14 @@ test('A run adds its start while it runs, its units of work, and its end unless 
   assert.deepEqual(lines({ ...step, output: 'cursed-city: status=advanced Cleared stage 5.' }), [
     'Cursed City progression: Cleared stage 5.',
   ])
+  const menu = 'quest-claim-all: section=daily step=close remaining=1'
+  assert.deepEqual(lines({ ...step, action: 'quest-claim-all', output: menu }), [
+    'All quest reward claims: The Quests menu is closed.',
+  ])
+  const covered = 'Foreground context QuestsDialogContext is active; reward navigation is deferred'
+  assert.deepEqual(lines({ ...step, action: 'tag-arena-farm', status: 'not-executed', output: covered }), [
+    'Tag Team Arena farming: Not executed. Waiting for the Quests menu to close.',
+  ])
   const sale = {
     action: 'post-fight-gear-sell',
     status: 'succeeded',

@@ -50,11 +50,11 @@ export function namesItself(run: ActionRun): boolean {
   if (outcome) return 'result' in outcome
   const line = lastOutcomeLine(run)
   const isKnown = line ? narrateLine(line) !== null : status === 'succeeded' && SILENT[action] !== undefined
-  return isKnown && !STEPS_ONLY.has(action)
+  return isKnown && status !== 'not-executed' && !STEPS_ONLY.has(action)
 }
 
 /** Their sentences speak of a step or a place, as if one stood there. */
-const STEPS_ONLY: ReadonlySet<ActionName> = new Set(['grim-forest-daily', 'cursed-city-daily'])
+const STEPS_ONLY: ReadonlySet<ActionName> = new Set(['grim-forest-daily', 'cursed-city-daily', 'quest-claim-all'])
 
 export function describeOutcome(outcome: ActionOutcome): string {
   if (!('error' in outcome)) return describeSuccess(outcome)
