@@ -49,6 +49,20 @@ test('the weakest allowed opponents are fought first, a token each, and each fig
   assert.deepEqual(rows, ['pending', fought[0].result, 'pending', fought[1].result])
 })
 
+test('a fight whose engine is killed goes on, and its result stays open', async () => {
+  const { act, account, client, world } = playGame(NOW, { [resource.classicToken]: 5 })
+  account().arenas.classic.opponents = board([90_000, 90_000])
+  world.scenario = { ...world.scenario, stepMs: 20, faults: { killed: { diesAfterMs: 60 } } }
+  const { lines } = await act('classic-arena-farm', { arenaPolicy: classicRules })
+  assert.equal(lines.length, 1, 'it told of the beginning')
+  assert.deepEqual(
+    [account().stock.amount(resource.classicToken), client().screens],
+    [4, ['BattleFinishArenaDialogContext']],
+  )
+  const file = join(world.folder, 'CORVA_CLASSIC_ARENA_HISTORY', `${ACCOUNT}.jsonl`)
+  assert.match(readFileSync(file, 'utf8'), /^[^\n]*"result":"pending"[^\n]*\n$/)
+})
+
 test('a pause ends the farming between two fights', async () => {
   const { act, account, world } = playGame(NOW, { [resource.classicToken]: 5 })
   account().arenas.classic.opponents = board([90_000, 90_000])

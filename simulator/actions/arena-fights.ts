@@ -83,10 +83,11 @@ export async function farmClassicArena(run: Run): Promise<void> {
   }
   if (fought === 0 && !refill(run, classic, arenaPolicy))
     run.print('Classic Arena: no tokens or eligible inbox refills.')
-  if (fought > 0) leaveBoard(run)
+  if (fought > 0) await leaveBoard(run)
 }
 
-function leaveBoard(run: Run): void {
+async function leaveBoard(run: Run): Promise<void> {
+  await run.pass()
   run.print('classic-arena-navigation: bastion return requested')
   run.client.screens = BASTION
   run.print('game-readback: operation=classic-arena-bastion outcome=Ready reads=2 discarded=0 elapsedMs=40')
@@ -108,8 +109,7 @@ async function fightClassic(run: Run, opponent: ArenaOpponent): Promise<void> {
   }
   writeHistory(run, classic, row)
   run.print(JSON.stringify(row))
-  await run.fight()
-  run.client.screens = boardOf(classic)
+  await run.fight(boardOf(classic))
   const isWon = settle(run, classic, opponent)
   countDeed(account, daily(CLASSIC_FIGHT_QUEST), 1, run.now)
   Object.assign(row, { result: isWon ? 'win' : 'loss', finishedAt: stamp(run.now) })
@@ -148,7 +148,6 @@ export async function farmTagArena(run: Run): Promise<void> {
   }
   writeHistory(run, tag, row)
   await run.fight()
-  run.client.screens = BASTION
   const isWon = settle(run, tag, opponent)
   Object.assign(row, { result: isWon ? 'win' : 'loss', finishedAt: stamp(run.now) })
   writeHistory(run, tag, row)

@@ -11,6 +11,18 @@ import { Ledger } from './ledger.ts'
 /** A battle takes so many times as long as a click. */
 export const BATTLE_STEPS = 5
 
+/** What stays open after a battle until somebody closes it, as the engine does. */
+const RESULTS: Partial<Record<ActionName, string>> = {
+  'classic-arena-farm': 'BattleFinishArenaDialogContext',
+  'tag-arena-farm': 'BattleFinishArena3x3DialogContext',
+  'demon-lord-daily': 'QuickBattleFinishAllianceBossOverlayContext',
+  'doom-tower-progression': 'BattleFinishDoomTowerDialogContext',
+  'doom-tower-secret-room': 'BattleFinishDoomTowerDialogContext',
+  'cursed-city-daily': 'BattleFinishCursedCityDialogContext',
+  'faction-wars-daily': 'BattleFinishFractionWarsDialogContext',
+  'dungeon-replay': 'BattleFinishDungeonDialogContext',
+}
+
 /** The action ends without a result, and says why. */
 export class ActionFailure extends Error {
   readonly code: string
@@ -100,7 +112,7 @@ export class Run {
   }
 
   print(line: string): void {
-    this.#engine.print(line)
+    if (!this.#engine.gone.aborted) this.#engine.print(line)
   }
 
   summary(kind: string, facts: object): void {
@@ -121,6 +133,11 @@ export class Run {
     this.#expectClient()
   }
 
+  /** Closes the result of a battle whose engine did not live to see it. */
+  closeResult(): void {
+    if (this.client.screens[0] === RESULTS[this.action]) this.client.screens = BASTION
+  }
+
   #expectClient(): void {
     if (this.game.client(this.client.pid) !== this.client) throw new Error('The game client is gone.')
   }
@@ -135,14 +152,15 @@ export class Run {
   }
 
   /**
-   * Lets a battle in the foreground take its time; then the Bastion is there again. Whoever ends the engine doesn't end
-   * the battle: it goes on to its result, which costs and counts what it would have.
+   * Lets a battle in the foreground take its time; then the engine goes back to where it was. Whoever ends the engine
+   * doesn't end the battle: it costs and counts what it would have, and its result stays open.
    */
-  async fight(): Promise<void> {
+  async fight(screensAfter = BASTION): Promise<void> {
     this.#engine.gone.throwIfAborted()
     this.client.screens = ['BattleViewContext', 'BattleHUDContext']
     await wait(BATTLE_STEPS * this.game.stepTime())
     this.#expectClient()
-    this.client.screens = BASTION
+    const result = this.#engine.gone.aborted && RESULTS[this.action]
+    this.client.screens = result ? [result] : screensAfter
   }
 }

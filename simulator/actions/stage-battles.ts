@@ -22,6 +22,7 @@ const STAGES_PER_ECLIPSE_KEY = 30
 /** Clears the next stage of the Cursed City, or beats Amius once three keys have opened his tower. */
 export async function advanceInCity(run: Run): Promise<void> {
   const { account } = run
+  run.closeResult()
   const { preferredDifficulty, amiusEnabled } = run.policy(
     'CORVA_CURSED_CITY_ROOT',
     'settings.json',
@@ -101,6 +102,7 @@ function today({ now }: Run): string {
 /** Fights one battle in the first open crypt for which the player has a rule and keys. */
 export async function fightInCrypts(run: Run): Promise<void> {
   const { account } = run
+  run.closeResult()
   const folder = 'CORVA_FACTION_WARS_ROOT'
   const { crypts } = run.policy<FactionWarsPolicy>(folder, 'settings.json', factionWarsDefaults)
   const spent = (cryptId: number) => {
@@ -134,6 +136,7 @@ const MIXING = 22
 /** Mixes the potion that a quest asks for; else repeats a dungeon, as far as the rules spare energy for it. */
 export async function replayDungeon(run: Run): Promise<void> {
   const { account } = run
+  run.closeResult()
   const folder = 'CORVA_DUNGEON_REPLAY_ROOT'
   const policy = run.policy<DungeonReplayPolicy>(folder, 'settings.json', dungeonReplayDefaults)
   if (policy.potionMix && (await mixPotion(run, policy.potionMix))) return

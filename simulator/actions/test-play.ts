@@ -49,6 +49,7 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
 
   async function act(action: ActionName, facts: Partial<EngineRequest> = {}) {
     const lines: string[] = []
+    const gone = new AbortController()
     const variables = new Proxy({}, { get: (_, name) => join(folder, String(name)) })
     const report = await perform({
       game,
@@ -57,9 +58,9 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
       request: { version: 1, pid: PID, accountId: ACCOUNT, action, ...facts, startedUtc: client().startedUtc },
       engine: {
         start: { program: 'engine', args: [], variables },
-        gone: new AbortController().signal,
+        gone: gone.signal,
         print: line => void lines.push(line),
-        die: () => assert.fail('Nobody kills this engine.'),
+        die: () => gone.abort(),
       },
     })
     read()
