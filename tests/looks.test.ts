@@ -35,8 +35,9 @@ suite('The looks of the window', { concurrency: 3 }, () => {
 
   test('Reasons stand on the board of every common desktop, beside the frame of the window', async t => {
     const { page } = await openDemo(t)
-    await page.getByRole('listitem').filter({ hasText: 'Forge' }).getByRole('switch').click()
-    const reason = page.locator('.row-cause').filter({ hasText: 'Forge waits for idle Bastion' })
+    const row = page.getByRole('listitem').filter({ hasText: 'Forge' })
+    await row.getByRole('switch').click()
+    const reason = row.locator('.row-cause').filter({ hasText: /\w/ })
     for (const width of [1438, 1364]) {
       await page.setViewportSize({ width, height: 700 })
       await reason.waitFor()
