@@ -51,14 +51,14 @@ export class JournalFolder {
       if (rows.length === 0 && isEarlier(path)) inBackground('empty action journal', rm(path))
     }
     for (const run of rowsIn(legacyFile).filter(isNewRow)) this.#put(run)
-    for (const file of this.#newest.values()) this.#relieve(file)
+    for (const file of this.#newest.values()) for (const full of this.#divide(file)) moveRowsNow(file, full)
     return [...this.#fileOf.keys()]
   }
 
   /** Puts a row behind the others of its account. The promise comes when it is on the disk. */
   add(run: ActionRun): Promise<void> {
     const file = this.#newestFor(run)
-    this.#relieve(file)
+    for (const full of this.#divide(file)) inBackground('full action journal', moveRows(file, full))
     this.#put(run)
     return file.disk.store()
   }
@@ -90,12 +90,10 @@ export class JournalFolder {
     return Map.groupBy(runs, run => this.#fileOf.get(run)).values()
   }
 
-  /** The disk forgets them in its own time. */
   remove(runs: ActionRun[]): void {
     for (const [file, removed] of Map.groupBy(runs, run => this.#fileOf.get(run))) {
       for (const run of removed) this.#fileOf.delete(run)
       file?.remove(removed)
-      if (file) inBackground('action journal', file.disk.storeSoon())
     }
   }
 
@@ -137,11 +135,6 @@ export class JournalFolder {
     return file
   }
 
-  /** Keeps a file short enough to be written often. */
-  #relieve(file: JournalFile): void {
-    for (const full of this.#divide(file)) inBackground('full action journal', moveRows(file, full))
-  }
-
   /** Gives the rows that fill a file to others. They must stay in this one until those are on the disk. */
   #divide(file: JournalFile): JournalFile[] {
     const own = file.rows.filter(run => this.#fileOf.get(run) === file)
@@ -175,10 +168,12 @@ class JournalFile {
     this.disk.change()
   }
 
+  /** The disk forgets them in its own time. */
   remove(runs: ActionRun[]): void {
     const removed = new Set(runs)
     this.rows = this.rows.filter(run => !removed.has(run))
     this.disk.change()
+    inBackground('action journal', this.disk.storeSoon())
   }
 
   #textOf(run: ActionRun): Buffer {
@@ -188,10 +183,19 @@ class JournalFile {
   }
 }
 
+/** Rows that cannot be written now stay in both, and the next start finds them once. */
+function moveRowsNow(file: JournalFile, full: JournalFile): void {
+  try {
+    full.disk.storeNow()
+    file.remove(full.rows)
+  } catch (error) {
+    console.error('full action journal:', error)
+  }
+}
+
 async function moveRows(file: JournalFile, full: JournalFile): Promise<void> {
   await full.disk.store()
   file.remove(full.rows)
-  await file.disk.storeSoon()
 }
 
 /** The rows for each further file. Those that would fill none stay where they are. */
