@@ -133,7 +133,8 @@ class DesktopShell extends EventEmitter<ShellEvents> implements Shell {
   #replaceWindow(openedAt: number): void {
     console.error('The window is gone, though nobody closed it. Another one opens.')
     const pause = openedAt + REPLACE_AFTER_MS - performance.now()
-    setTimeout(() => this.#quitting || this.emit('activate'), Math.max(0, pause))
+    // A system that shuts down ends the browser first, and in a moment everything else.
+    setTimeout(() => this.#quitting || this.emit('activate'), Math.max(1000, pause))
   }
 
   #reportEmptyWindow(window: AppWindow, { message }: Error): void {
