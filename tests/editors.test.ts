@@ -45,7 +45,7 @@ suite('An area’s editor', { concurrency: 4 }, () => {
       await editor.getByRole('tab', { name: tab }).click()
       await editor.getByRole('switch', { name: edited }).click()
       await editor.getByText(/^(All changes saved|Cursed City settings saved|Saved)\.?$/).waitFor()
-      assert.ok(await onBoard.isChecked({ timeout: 1000 }), area)
+      assert.ok(await onBoard.isChecked(), area)
     }
   })
 
