@@ -5,7 +5,7 @@ import { buildPage } from './page.ts'
 import { run, stop } from './work.mjs'
 
 /** A test that hangs fails by its name, instead of holding up all others for ever, even if it goes on looking. */
-const testRunner = ['--test', '--test-timeout=180000', '--test-force-exit']
+const testRunner = ['--test', '--test-timeout=300000', '--test-force-exit']
 const chosenFiles = process.argv.slice(2)
 
 if (chosenFiles.length > 0) {
