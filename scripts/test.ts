@@ -4,11 +4,13 @@ import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
 import { run, stop } from './work.mjs'
 
+/** A test that hangs fails by its name, instead of holding up all others for ever, even if it goes on looking. */
+const testRunner = ['--test', '--test-timeout=300000', '--test-force-exit']
 const chosenFiles = process.argv.slice(2)
 
 if (chosenFiles.length > 0) {
   await setUp().catch(stop)
-  process.exitCode = spawnSync(process.execPath, ['--test', ...chosenFiles], { stdio: 'inherit' }).status ?? 1
+  process.exitCode = spawnSync(process.execPath, [...testRunner, ...chosenFiles], { stdio: 'inherit' }).status ?? 1
 } else {
   report(await step('Page and browser', setUp()))
   const checks = await Promise.all([
@@ -32,9 +34,8 @@ function tool(program: string, ...args: string[]): Promise<void> {
   return run(process.execPath, [`node_modules/${program}`, ...args])
 }
 
-/** A test that hangs fails by its name, instead of holding up all others for ever. */
 function tests(patterns: string[], atOnce: number): Promise<void> {
-  return run(process.execPath, ['--test', '--test-timeout=180000', `--test-concurrency=${atOnce}`, ...patterns])
+  return run(process.execPath, [...testRunner, `--test-concurrency=${atOnce}`, ...patterns])
 }
 
 interface Outcome {

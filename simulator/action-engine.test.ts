@@ -4,6 +4,7 @@ import { once } from 'node:events'
 import { after, before, test } from 'node:test'
 import { setTimeout as wait } from 'node:timers/promises'
 import { resource } from '../app/shared/resources.ts'
+import { HOUR_MS } from '../app/shared/time.ts'
 import type { ActionFault } from './scenario.ts'
 import { startTestGame, type TestGame } from './test-game.ts'
 
@@ -75,7 +76,7 @@ test('one host carries out action after action; the first may come before it is 
 })
 
 test('an action ends with its engine', async () => {
-  game.change({ stepMs: 500 })
+  game.change({ stepMs: HOUR_MS })
   const { host, ended, saying, write } = startHost()
   await saying('READY')
   const { gemMineEmptiedAt } = await game.account(ACCOUNT)
@@ -84,14 +85,13 @@ test('an action ends with its engine', async () => {
   while (count('action') === count('report')) await wait(10)
   host.kill('SIGKILL')
   await ended
-  await wait(1000)
+  while (count('action') > count('report')) await wait(10)
   game.change({ stepMs: 1 })
   assert.equal((await game.account(ACCOUNT)).gemMineEmptiedAt, gemMineEmptiedAt)
-  assert.equal(count('report'), count('action'))
 })
 
 test('a battle goes on without its engine, and ends', async () => {
-  game.change({ stepMs: 200, accounts: { [ACCOUNT]: { stock: { [resource.demonLordKey]: 2 } } } })
+  game.change({ accounts: { [ACCOUNT]: { stock: { [resource.demonLordKey]: 2 } } } })
   const { ended, saying, write } = startHost()
   await saying('READY')
   // The first visit takes the chests of the boss before.
@@ -99,7 +99,9 @@ test('a battle goes on without its engine, and ends', async () => {
     write(`${requestFor('demon-lord-daily')}\n`)
     await saying('RESULT 0\n')
   }
-  game.spoil({ account: ACCOUNT, diesAfterMs: 300 })
+  // A battle takes five steps.
+  game.change({ stepMs: 600 })
+  game.spoil({ account: ACCOUNT, diesAfterMs: 50 })
   write(`${requestFor('demon-lord-daily')}\n`)
   assert.deepEqual(await ended, [null, 'SIGKILL'])
   const keys = async () => (await game.account(ACCOUNT)).stock[resource.demonLordKey]
@@ -136,13 +138,14 @@ const faults: [fault: ActionFault, exit: number | string, prints: string, opened
   [{ effect: 'none', report: 'twice' }, 0, `^summon: .*\n(${OUTCOME}"result".*\n){2}$`, [0, 0]],
   [{ effect: 'none', exit: 1, prints: 'One line.' }, 1, '^One line.\n', [0, 0]],
   [{ effect: 'elsewhere' }, 0, `${OUTCOME}"result"`, [0, 3]],
-  [{ effect: 'late', effectAfterMs: 200 }, 0, `${OUTCOME}"result"`, [0, 3]],
+  [{ effect: 'late', effectAfterMs: HOUR_MS }, 0, `${OUTCOME}"result"`, [0, 3]],
 ]
 test('a run goes wrong in the way that was asked for, once', async () => {
   const countShards = () => Promise.all([70_002, 70_003].map(async id => (await game.account(id)).shards.mystery))
   const before = await countShards()
+  let endFault = () => {}
   for (const [fault, exit, prints, opened] of faults) {
-    game.spoil({ action: ACTION, ...fault })
+    endFault = game.spoil({ action: ACTION, ...fault })
     const run = runOnce(requestFor(ACTION, { pid: 7002, accountId: 70_002 }))
     assert.deepEqual(
       [run.exit, await countShards()],
@@ -150,7 +153,9 @@ test('a run goes wrong in the way that was asked for, once', async () => {
     )
     assert.match(run.stdout, new RegExp(prints))
   }
-  await wait(250)
+  // The last one's effect shows as soon as its fault is over.
+  endFault()
+  while ((await countShards())[0] === before[0]) await wait(10)
   assert.equal((await countShards())[0], (before[0] ?? 0) - 3)
   game.spoil({ losesClient: true })
   assert.equal(runOnce(requestFor('gem-mine', { pid: 7002, accountId: 70_002 })).exit, 1)

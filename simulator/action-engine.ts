@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { readRequest } from './actions/engine-request.ts'
 import { perform, type Report } from './actions/perform.ts'
 import type { Game } from './game/game.ts'
@@ -45,9 +44,11 @@ async function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order
       throw new Error(`PID ${request.pid} is not the game process that was meant.`)
     if (client.account?.id !== request.accountId)
       throw new Error(`PID ${request.pid} does not show account ${request.accountId}.`)
-    const report = perform({ game, client, account: client.account, request, engine: standIn })
+    const performed = perform({ game, client, account: client.account, request, engine: standIn })
     // A battle goes on without its engine.
-    return await Promise.race([report, standIn.ended.then(() => KILLED)])
+    const report = await Promise.race([performed, standIn.ended.then(() => KILLED)])
+    await game.holdBack(report.fault, report.fault.afterMs ?? 0)
+    return report
   } catch (error) {
     standIn.complain(`Refused: ${(error as Error).message}`)
     return { exit: 2, fault: {} }
@@ -60,8 +61,7 @@ function endOf({ exit, fault: { effect, effectAfterMs } }: Report) {
 
 /** Prints the last lines of a run; false when it breaks off amid them. */
 async function conclude(standIn: StandIn, { outcome, fault }: Report, result?: string): Promise<boolean> {
-  const { afterMs = 0, report } = fault
-  await wait(afterMs)
+  const { report } = fault
   if (report === 'dies') standIn.die()
   if (report === 'dies' || report === 'never') {
     await standIn.ended

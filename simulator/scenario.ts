@@ -94,7 +94,7 @@ export interface ActionFault {
   /** The game client ends as soon as the run has begun. */
   losesClient?: boolean
 
-  /** The report comes so many milliseconds late. */
+  /** The report comes so many milliseconds late; at once when the fault is taken out of the scenario. */
   afterMs?: number
   /** The engine reports this error in place of its result, with code 1 unless `exit` is given. */
   error?: CodedMessage

@@ -4,6 +4,7 @@ import { areas } from '../app/shared/areas.ts'
 import type { AccountIdentity, WorkspaceSnapshot } from '../app/shared/observation.ts'
 import { RUN_ORDER_AREAS } from '../app/shared/run-order.ts'
 import type { CampaignTeam } from '../app/shared/settings/campaign-team.ts'
+import { AUTOSAVE_DELAY_MS } from '../app/ui/feeds/autosave.ts'
 import { until } from './support/corvane.ts'
 import type { DemoCore } from './support/demo-core.ts'
 import { editorsForTests } from './support/open-editor.ts'
@@ -45,7 +46,7 @@ suite('An area’s editor', { concurrency: 4 }, () => {
       await editor.getByRole('tab', { name: tab }).click()
       await editor.getByRole('switch', { name: edited }).click()
       await editor.getByText(/^(All changes saved|Cursed City settings saved|Saved)\.?$/).waitFor()
-      assert.ok(await onBoard.isChecked({ timeout: 1000 }), area)
+      assert.ok(await onBoard.isChecked(), area)
     }
   })
 
@@ -251,7 +252,7 @@ suite('An area’s editor', { concurrency: 4 }, () => {
   })
 
   test('Doom Tower: what the Run order switched meanwhile stays, and closing saves at once', async t => {
-    const { core, editor } = await open(t, { area: 'Doom Tower', account: 'Ember', tab: 'Silver Keys' })
+    const { core, page, editor } = await open(t, { area: 'Doom Tower', account: 'Ember', tab: 'Silver Keys' })
     await editor.getByText('Hard · floor 40 · Current target').waitFor()
     const stored = await core.ask('getDoomTowerPolicy', 10_400)
     await core.ask('saveDoomTowerPolicy', 10_400, { ...stored, progressionEnabled: true })
@@ -265,11 +266,16 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await editor.getByText('Saved', { exact: true }).waitFor()
     assert.deepEqual(await core.ask('getDoomTowerPolicy', 10_400), { ...stored, secretRoomsEnabled: false })
 
+    // From here on nothing is saved because time has passed.
+    await page.evaluate(`{
+      const later = setTimeout
+      globalThis.setTimeout = (run, ms) => ms === ${AUTOSAVE_DELAY_MS} ? 0 : later(run, ms)
+    }`)
     await editor.getByRole('button', { name: 'Remove Unknown champion (Type ID 22600)' }).click()
     await editor.getByText('No silver-key target configured.').waitFor()
     await editor.getByRole('button', { name: 'Close Doom Tower' }).click()
     const isSaved = async () => (await core.ask('getDoomTowerPolicy', 10_400)).silverTargets === null
-    await until(isSaved, 'the last edit', 400)
+    await until(isSaved, 'the last edit')
   })
 
   for (const { area, tab, save, name } of [

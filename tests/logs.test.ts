@@ -66,8 +66,9 @@ suite('What was done', { concurrency: 4 }, () => {
   })
 
   test('The Chronicle’s height follows the keys and the pointer, within its bounds', async t => {
-    const { page, button } = await open(t, [sampleRun('one')])
+    const { page, button, rows } = await open(t, [sampleRun('one')])
     await button(/Open Activity Chronicle$/).click()
+    await rows.waitFor()
     const seam = page.getByRole('separator', { name: 'Resize Activity Chronicle' })
     await seam.press('ArrowUp')
     assert.equal(await seam.getAttribute('aria-valuenow'), '200')

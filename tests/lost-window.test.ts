@@ -5,7 +5,7 @@ import { test } from 'node:test'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../app/shell/browser-location.ts'
 import { startTestGame } from '../simulator/test-game.ts'
-import { Desk, processesNaming, until } from './support/corvane.ts'
+import { Desk, PATIENCE_MS, processesNaming, until } from './support/corvane.ts'
 
 test('an account plays on when the page or the browser of its window is killed, and both come back', async t => {
   const game = await startTestGame()
@@ -29,7 +29,9 @@ test('an account plays on when the page or the browser of its window is killed, 
       `http://127.0.0.1:${Number.parseInt(readFileSync(portFile, 'utf8'), 10)}`,
     )
     lookers.push(looker)
-    return looker.contexts()[0]?.pages()[0] as Page
+    const page = looker.contexts()[0]?.pages()[0] as Page
+    page.setDefaultTimeout(PATIENCE_MS)
+    return page
   }
   const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
   const isPlayed = (page: Page) => page.getByRole('button', { name: 'Stop Account 1' }).waitFor()

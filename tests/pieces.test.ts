@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { after, before, beforeEach, test } from 'node:test'
 import type { Browser, Locator, Page } from 'playwright-core'
 import { build } from 'vite'
+import { PATIENCE_MS } from './support/corvane.ts'
 import { barriers, ORIGIN, openBrowser, servePages } from './support/window-page.ts'
 
 let folder: string
@@ -17,6 +18,7 @@ before(async () => {
   await build({ logLevel: 'warn', build: { outDir: folder, rollupOptions } })
   browser = await openBrowser()
   page = await browser.newPage({ viewport: { width: 1440, height: 960 } })
+  page.setDefaultTimeout(PATIENCE_MS)
   await servePages(page, folder, { 'content-security-policy': await contentPolicy() })
 })
 

@@ -69,7 +69,7 @@ function isPage(pid: number): boolean {
 
 async function allGone(pids: number[]): Promise<void> {
   assert.ok(pids.length > 2)
-  const deadline = Date.now() + 5000
+  const deadline = Date.now() + 30_000
   while (livingProcesses().some(({ pid }) => pids.includes(pid))) {
     assert.ok(Date.now() < deadline, 'Processes of the browser are left.')
     await delay(20)

@@ -91,10 +91,13 @@ test('a window that the operator opens from a link is closed again', async () =>
   const { send } = await shown.window.page()
   const [x, y] = (await run('const { x, y } = away.getBoundingClientRect(); return [x + 2, y + 2]')) as number[]
   const control = 2
-  for (const type of ['mousePressed', 'mouseReleased'] as const)
-    await send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, modifiers: control } as never)
+  const click = async () => {
+    for (const type of ['mousePressed', 'mouseReleased'] as const)
+      await send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1, modifiers: control } as never)
+  }
   const pages = async () => (await send('Target.getTargets')).targetInfos.filter(({ type }) => type === 'page').length
-  while ((await pages()) === 1) await delay(5)
+  // On a busy machine it can be gone before anybody looks; then another one is opened.
+  for (let looks = 0; (await pages()) === 1; looks++) await (looks % 200 === 0 ? click() : delay(5))
   while ((await pages()) > 1) await delay(5)
 })
 
@@ -121,9 +124,9 @@ test('uncaught errors, error messages and failed loads are reported', async () =
   await run(`
     setTimeout(() => { throw new Error('uncaught') })
     console.error('told', 7)
-    await fetch('/none.js')
-    await new Promise(resolve => setTimeout(resolve, 20))`)
-  for (const trace of [/Error: uncaught/, /^told 7$/m, /404.*none\.js/]) assert.match(shown.errors.join('\n'), trace)
+    await fetch('/none.js')`)
+  for (const trace of [/Error: uncaught/, /^told 7$/m, /404.*none\.js/])
+    while (!trace.test(shown.errors.join('\n'))) await delay(5)
 })
 
 test('a window for which the screen has no room is fitted into it', async t => {
@@ -169,6 +172,9 @@ test('minimizing and restoring are told', async () => {
   }
 })
 
+const untilBoxIsThere = `
+  while (document.documentElement.lastElementChild === document.body) await new Promise(requestAnimationFrame)`
+
 test('a warning box answers to the keyboard, never to the page', async () => {
   const page = await shown.window.page()
   const box = {
@@ -199,7 +205,7 @@ test('a warning box answers to the keyboard, never to the page', async () => {
   ] as [string, number][][]) {
     const answer = showWarningBox(page, box)
     await run(`
-      await new Promise(requestAnimationFrame)
+      ${untilBoxIsThere}
       const host = document.documentElement.lastElementChild
       if (host.shadowRoot) throw new Error('The page can reach into the box.')
       for (const type of ['click', 'cancel', 'keydown'])
@@ -224,6 +230,7 @@ for (const [what, script] of Object.entries({
     const box = { title: 'Corvane', message: 'End it?', buttons: ['End', 'Cancel'], default: 0, cancel: 1 }
     const answer = showWarningBox(page, box)
     await run(`
+      ${untilBoxIsThere}
       await new Promise(resolve => setTimeout(resolve, 200))
       const box = document.documentElement.lastElementChild
       ${script}`)

@@ -1,13 +1,12 @@
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import { setTimeout as wait } from 'node:timers/promises'
 import { openLiveArena } from '../../app/core/live-arena/live-arena.ts'
 import { DailyLiveArenaWins } from '../../app/core/settings/history/daily-live-arena-wins.ts'
 import type { LiveArenaStep, LiveArenaStepName } from '../../app/shared/live-arena-step.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { liveArenaDefaults } from '../../app/shared/settings/live-arena.ts'
-import { MINUTE_MS } from '../../app/shared/time.ts'
+import { HOUR_MS, MINUTE_MS } from '../../app/shared/time.ts'
 import { ACCOUNT, playGame } from './test-play.ts'
 
 /** A Wednesday in an open ranked window, on which a quest asks for a win. */
@@ -81,19 +80,19 @@ for (const [off, tokens] of [
   })
 
 test('a search shows late when that is asked for, and no other step does', async () => {
-  const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 5 })
+  const { act, account, world, readEnvelope, endFaults } = playGame(OPEN, { [resource.liveToken]: 5 })
   account().liveArena.invitation.dontShowAgain = true
   world.scenario = {
     ...world.scenario,
     stepMs: 1,
-    faults: { slow: { step: 'find-opponent', effect: 'late', effectAfterMs: 500 } },
+    faults: { slow: { step: 'find-opponent', effect: 'late', effectAfterMs: HOUR_MS } },
   }
   const isSearching = () => readEnvelope().state.Arena?.LiveMatch?.MatchmakingInProgress
   await act('live-arena-match', { liveArenaAction: step('open') })
   assert.ok(readEnvelope().state.Arena?.LiveLobby)
   await act('live-arena-match', { liveArenaAction: step('find-opponent') })
   assert.equal(isSearching(), false)
-  await wait(600)
+  await endFaults()
   assert.equal(isSearching(), true)
 })
 

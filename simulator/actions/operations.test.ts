@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { setTimeout as wait } from 'node:timers/promises'
 import { reconcileAccount, reconcileRun } from '../../app/core/reconciliation/action-reconciliation.ts'
 import { operationReservation } from '../../app/core/runs/operation-baselines.ts'
 import type { OperationRecord } from '../../app/core/runs/operation-record.ts'
@@ -10,7 +9,7 @@ import type { ActionRun } from '../../app/shared/action-runs.ts'
 import { type ActionName, BACKGROUND_STARTS, OPERATION_ACTIONS } from '../../app/shared/actions.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { classicArenaDefaults } from '../../app/shared/settings/classic-arena.ts'
-import { stamp } from '../../app/shared/time.ts'
+import { HOUR_MS, MINUTE_MS, stamp } from '../../app/shared/time.ts'
 import type { ActionFault } from '../scenario.ts'
 import { readClient } from '../snapshot.ts'
 import type { EngineRequest } from './engine-request.ts'
@@ -110,18 +109,15 @@ for (const action of OPERATION_ACTIONS)
     assert.equal(judge(operation, row), 'confirmed')
   })
 
-const LATE_MS = 20
-const MINUTES = 60_000
-
 test('what shows late leaves alone what was done meanwhile, and is paid in addition', async () => {
-  const { world, act, account } = playGame(NOON, stock)
+  const { world, act, account, endFaults } = playGame(NOON, stock)
   account().demonLord.unclaimed = []
-  world.scenario = { ...world.scenario, faults: { slow: { effect: 'late', effectAfterMs: 500 } } }
+  world.scenario = { ...world.scenario, faults: { slow: { effect: 'late', effectAfterMs: HOUR_MS } } }
   await act('demon-lord-daily')
   await act('loyalty-reward')
   await act('demon-lord-daily')
   assert.deepEqual([account().stock.amount(resource.demonLordKey), account().gifts.loyalty], [1, false])
-  await wait(600)
+  await endFaults()
   assert.deepEqual([account().stock.amount(resource.demonLordKey), account().gifts.loyalty], [0, false])
   assert.equal(account().stock.spent[resource.demonLordKey], 2)
 })
@@ -136,20 +132,20 @@ const accidents: [effect: ActionFault['effect'], atOnce: string, later: string][
 
 for (const [effect, atOnce, later] of accidents)
   test(`an attack whose engine fails, with the effect "${effect}", is ${atOnce}, then ${later}`, async () => {
-    const { world, account, run, reserve, judge, judgeLater } = playWithBooks()
+    const { world, account, run, reserve, judge, judgeLater, endFaults } = playWithBooks()
     const { accounts } = world.scenario
     world.scenario = {
       ...world.scenario,
       accounts: { ...accounts, [ACCOUNT + 1]: { name: 'Other', level: 60, champions: 80, stock } },
-      faults: { accident: { effect, effectAfterMs: LATE_MS, exit: 1 } },
+      faults: { accident: { effect, effectAfterMs: HOUR_MS, exit: 1 } },
     }
     account().demonLord.unclaimed = []
     const operation = reserve('demon-lord-daily')
     const row = await run('demon-lord-daily', operation)
     assert.equal(judge(operation, row), atOnce)
-    await wait(2 * LATE_MS)
-    world.now += 4 * MINUTES
+    await endFaults()
+    world.now += 4 * MINUTE_MS
     if (later === 'retired') assert.equal(judgeLater(operation), 'unknown')
-    world.now += MINUTES
+    world.now += MINUTE_MS
     assert.equal(judgeLater(operation), later)
   })

@@ -64,8 +64,7 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
     case 'late': {
       const before = copyAccount(account)
       const settle = async () => {
-        const dueAt = Date.now() + (fault.effectAfterMs ?? 1000)
-        while (Date.now() < dueAt && !game.isOver(fault)) await wait(10)
+        await game.holdBack(fault, fault.effectAfterMs ?? 1000)
         catchUp(account, before, copy, game.now())
       }
       return { account: copy, settle: () => void settle() }

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
 import { validateSnapshot } from '../../app/core/observation/snapshot-validation.ts'
 import { type ActionName, actionRow } from '../../app/shared/actions.ts'
 import { faultText } from '../../app/shared/shape.ts'
@@ -71,5 +72,11 @@ export function playGame(now: number, stock: Record<number, number> = {}) {
     return { exit: report.exit, lines, closing: report.outcome, result: frame?.result, error: frame?.error }
   }
 
-  return { world, game, client, account, read, readEnvelope, act }
+  /** Takes all faults back, and waits until what they were holding back shows. */
+  async function endFaults(): Promise<void> {
+    world.scenario = { ...world.scenario, faults: {} }
+    await wait(20)
+  }
+
+  return { world, game, client, account, read, readEnvelope, act, endFaults }
 }

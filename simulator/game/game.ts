@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { stamp } from '../../app/shared/time.ts'
 import type { EngineRequest } from '../actions/engine-request.ts'
@@ -115,10 +116,11 @@ export class Game {
     return {}
   }
 
-  /** Whether a fault that a run has met was taken out of the scenario since. */
-  isOver(fault: ActionFault): boolean {
+  /** Lets so much time pass, or less when the fault that a run has met is taken out of the scenario meanwhile. */
+  async holdBack(fault: ActionFault, ms: number): Promise<void> {
     const [id = ''] = [...this.#metFaults].find(([, met]) => met === fault) ?? []
-    return this.#readScenario().faults?.[id] === undefined
+    const dueAt = Date.now() + ms
+    while (Date.now() < dueAt && this.#readScenario().faults?.[id]) await wait(10)
   }
 
   /** How long a step of an action takes, in ms. */

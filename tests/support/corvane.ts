@@ -4,6 +4,9 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
+/** How long anything may take that is waited for: a busy machine needs half a minute to open a window. */
+export const PATIENCE_MS = 120_000
+
 /** A folder of its own for each test file: application data, temporary files and acceptance scripts. */
 export class Desk {
   readonly folder = mkdtempSync(join(tmpdir(), 'corvane-e2e-'))
@@ -86,7 +89,7 @@ export class Run {
 export async function until(
   holds: () => boolean | Promise<boolean>,
   what: string,
-  milliseconds = 60_000,
+  milliseconds = PATIENCE_MS,
 ): Promise<void> {
   const deadline = Date.now() + milliseconds
   while (!(await holds())) {

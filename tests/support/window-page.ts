@@ -8,6 +8,7 @@ import type { ObservationWorkspace, ObservedClientView } from '../../app/shared/
 import { type Pushes, requests, subscriptions } from '../../app/shared/requests.ts'
 import { findBrowser } from '../../app/shell/browser-location.ts'
 import { contentType, fileInFolder } from '../../app/shell/page-files.ts'
+import { PATIENCE_MS } from './corvane.ts'
 
 /*
  * The built page in a browser, with a core that the test plays itself. For what the window does on its own; the real
@@ -87,9 +88,9 @@ export async function openWindow(
   core: Pick<PlayedCore, 'answer'>,
   options: WindowOptions = {},
 ): Promise<Page> {
-  const { width = 1440, height = 960, developerTools = false, timeout } = options
+  const { width = 1440, height = 960, developerTools = false, timeout = PATIENCE_MS } = options
   const page = await browser.newPage({ viewport: { width, height } })
-  if (timeout !== undefined) page.setDefaultTimeout(timeout)
+  page.setDefaultTimeout(timeout)
   await servePages(page, 'app/dist')
   await page.exposeFunction('askCore', (method: string, args: never[]) => core.answer(method, args))
   await page.addInitScript(playBridge, { methods: Object.keys(requests), subscriptions, developerTools })
@@ -161,7 +162,7 @@ export async function barriers(page: Page, part = 'html'): Promise<string[]> {
 
 export function openBrowser(options: Pick<WindowOptions, 'timeout'> = {}): Promise<Browser> {
   const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-  return chromium.launch({ executablePath: findBrowser(), args, ...options })
+  return chromium.launch({ executablePath: findBrowser(), args, timeout: PATIENCE_MS, ...options })
 }
 
 /** One browser for the tests of a file. Each test opens a window of its own, which closes with it. */

@@ -5,6 +5,7 @@ import { after, mock, test } from 'node:test'
 import type { ActionName } from '../../shared/actions.ts'
 import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import { HOUR_MS } from '../../shared/time.ts'
 import { deadlineFor } from './active-run.ts'
 import { startTestActions, until } from './test-actions.ts'
 
@@ -22,10 +23,11 @@ test('a command stands on the disk before the engine hears exactly of it', async
   const questId = okSnapshot(client().result)?.state.Quests?.Quests.find(
     quest => quest.PrototypeId === 110_000,
   )?.QuestId
-  game.spoil({ afterMs: 200 })
+  const report = game.spoil({ afterMs: HOUR_MS })
   const { id } = await begin('summon-champions', { questId })
   const [row] = rowsOnDisk()
   assert.deepEqual([row?.id, row?.status, row?.targetKey], [id, 'running', `quest:${questId}`])
+  report()
   await until(() => rowsOnDisk()[0]?.status === 'succeeded')
   const [received, ...others] = game.requests(7001)
   assert.equal(others.length, 0)

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { after, mock, test } from 'node:test'
+import { HOUR_MS } from '../../shared/time.ts'
 import { startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
@@ -39,11 +40,12 @@ test('what must wait for the end of a battle also waits for the end of the host 
   game.change({ clients: { 7001: { screens: ['BattleHUDContext'] } } })
   await observe()
   startAccount()
-  game.spoil({ afterMs: 200 })
+  const report = game.spoil({ afterMs: HOUR_MS })
   const { id } = manager.start(request('gem-mine'))
   game.change({ clients: { 7001: { screens: null } } })
   await observe()
   assert.equal(statusOf(), 'pending')
+  report()
   await until(() => manager.journal.runs.find(one => one.id === id)?.status === 'succeeded')
   const busy = { message: 'ACTION_ACCOUNT_BUSY: A command is already running for this account/client.' }
   assert.throws(() => manager.start(request('gem-mine')), busy)

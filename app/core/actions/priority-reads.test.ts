@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict'
 import { after, mock, test } from 'node:test'
-import { isRankedOpen } from '../../../simulator/game/live-arena.ts'
 import type { LiveArenaStep, LiveArenaStepName } from '../../shared/live-arena-step.ts'
 import { resource } from '../../shared/resources.ts'
 import { HOUR_MS } from '../../shared/time.ts'
@@ -61,7 +60,6 @@ test('a search for an opponent is waited for, although the lobby is still there'
     await run('live-arena-match', { liveArenaAction })
     await observe()
   }
-  while (!isRankedOpen(clock.now())) clock.pass(HOUR_MS)
   await observe()
   // The first search of all only brings an invitation.
   for (const step of ['open', 'find-opponent'] as const) await take(step)

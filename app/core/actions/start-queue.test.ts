@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict'
 import { after, mock, test } from 'node:test'
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { HOUR_MS } from '../../shared/time.ts'
 import { quietRoutine, startTestActions, until } from './test-actions.ts'
 
 mock.method(console, 'log', () => {})
@@ -16,7 +17,7 @@ const idle = () => until(() => !manager.isBusy(7001, 70_001) && manager.queue.co
 test('starts of a busy account wait in line, and each follows the end of the one before', async () => {
   startAccount()
   startAccount(7002)
-  game.spoil({ afterMs: 100 })
+  const report = game.spoil({ afterMs: HOUR_MS })
   manager.queueStart(request('gem-mine'))
   const who = { accountId: 70_001, queued: true }
   assert.deepEqual(manager.queueStart(request('shop-rewards')), { ...who, action: 'shop-rewards', position: 1 })
@@ -24,6 +25,7 @@ test('starts of a busy account wait in line, and each follows the end of the one
   assert.ok('id' in manager.queueStart(request('gem-mine', {}, 7002)))
   assert.equal(events()[0], 'Queued loyalty-reward behind the running command for account 70001.')
   assert.throws(() => manager.queueStart(request('return-bastion')), { message: /^ACTION_ACCOUNT_BUSY: / })
+  report()
   await idle()
   assert.deepEqual(actions(), ['gem-mine', 'shop-rewards', 'loyalty-reward'])
   const [first, second, third] = manager.journal.runs.filter(({ pid }) => pid === 7001)
@@ -55,10 +57,13 @@ test('what cannot be started is dropped with its reason; what must only wait kee
 })
 
 test('a stop empties the line, and so does an open end for the same work', async () => {
-  game.spoil({ exit: 1, afterMs: 100 })
+  const sent = actions().length
+  const report = game.spoil({ exit: 1, afterMs: HOUR_MS })
   manager.queueStart(request('gem-mine'))
   manager.queueStart(request('gem-mine'))
   manager.queueStart(request('shop-rewards'))
+  await until(() => actions().length > sent)
+  report()
   await until(() => manager.journal.runs.at(-1)?.action === 'shop-rewards')
   const held = 'gem-mine ended uncertain and is held until a fresh read reconciles it'
   assert.ok(events().includes(`Queued gem-mine was dropped: ${held}.`))

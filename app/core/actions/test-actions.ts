@@ -16,6 +16,9 @@ export { until }
 
 const nothing = () => null
 
+/** A Wednesday morning, when everything in the game is open. */
+const START = Date.UTC(2026, 10, 25, 9)
+
 export const quietRoutine = { start: nothing, resume: nothing, chain: nothing, resetSession: nothing }
 
 /** Nothing is assigned. */
@@ -34,7 +37,7 @@ export async function startTestActions(
   /** Lays files into the profile. */
   prepare: (profile: string) => void = nothing,
 ) {
-  let ahead = 0
+  let ahead = START - Date.now()
   const clock = {
     /** By how many milliseconds the core's own clock goes wrong. */
     error: 0,
@@ -45,7 +48,7 @@ export async function startTestActions(
       if (ms > 0) observed.game.change({ aheadMs: ahead })
     },
   }
-  const scenario = { stepMs: 1, ...game.scenario }
+  const scenario = { stepMs: 1, aheadMs: ahead, ...game.scenario }
   const observed = await observeTestGame({ champions: 10, ...game, scenario }, () => Date.now() + ahead)
   const { store, exe, client } = observed
   const profile = mkdtempSync(join(tmpdir(), 'corva-actions-'))

@@ -84,10 +84,10 @@ test('work that gets on goes on at once', async () => {
 
 test('what was tried in vain gets another try soon after the operator has changed something', async () => {
   play.startAccount()
-  const vain = { at: Date.now(), fruitless: 5, isRefill: false, setting: '', refusal: null, isUnasked: false }
+  const vain = { at: play.clock.now(), fruitless: 5, isRefill: false, setting: '', refusal: null, isUnasked: false }
   play.routine.parts.memories.of(ACCOUNT).noteTry('cursed-city-daily:', vain)
   await play.look()
-  const nextLook = () => Date.parse(play.status().chain.nextScanAt ?? '') - Date.now()
+  const nextLook = () => Date.parse(play.status().chain.nextScanAt ?? '') - play.clock.now()
   assert.ok(nextLook() > 250_000)
   play.routine.wake(ACCOUNT)
   assert.ok(nextLook() <= 60_000)
@@ -142,7 +142,7 @@ test('a paused account starts nothing until a read that is newer than its resump
   const { routine } = play
   const { control } = routine.pause(play.identity(), 5)
   assert.equal(control.mode, 'paused')
-  assert.ok((control.pauseUntil ?? 0) > Date.now() + 290_000)
+  assert.ok((control.pauseUntil ?? 0) > play.clock.now() + 290_000)
   await play.look()
   assert.deepEqual(runs(), [])
   assert.equal(routine.resume(play.identity()).control.resumePending, true)

@@ -75,7 +75,7 @@ test('a battle that goes on or has just ended calls nobody; an end that stays un
 })
 
 test('what a command has opened calls nobody; a dialog that a later sample shows does', async t => {
-  const shop = await startTestRoutine({ scenario: { stepMs: 300 } })
+  const shop = await startTestRoutine({ scenario: { stepMs: 800 } })
   t.after(() => shop.stop())
   const screens = () => activeScreens(okSnapshot(shop.client(7001).result)?.state ?? { Views: null })
   const isCalled = () => codes(shop.status().notices).includes('DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG')

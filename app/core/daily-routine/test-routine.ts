@@ -41,7 +41,7 @@ export function openDemoRoutine() {
 /** The routine over a simulated game. Everything is off at first. */
 export async function startTestRoutine(game: TestGameOptions = {}, options: Partial<DailyRoutineOptions> = {}) {
   const test = await startTestActions(game)
-  const { store, settings, manager: actions, client, identity } = test
+  const { store, settings, manager: actions, client, identity, clock } = test
   const routine = new DailyRoutineCoordinator({
     demo: false,
     store,
@@ -50,6 +50,7 @@ export async function startTestRoutine(game: TestGameOptions = {}, options: Part
     squads,
     liveArena: null,
     readCursedCityStatus: null,
+    now: clock.now,
     ...options,
   })
   actions.routine = routine

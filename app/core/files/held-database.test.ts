@@ -131,7 +131,7 @@ test('a lock fails only the calls that meet it, the opening too', () => {
 })
 
 test('a lock is waited for once, not with every write that it keeps out', () => {
-  const database = new HeldDatabase(file, rules, 300)
+  const database = new HeldDatabase(file, rules, 1000)
   opened.push(database)
   const other = new DatabaseSync(file)
   other.exec('BEGIN IMMEDIATE')
@@ -140,9 +140,9 @@ test('a lock is waited for once, not with every write that it keeps out', () => 
     assert.throws(() => add(database, 'lost'), passing('Writing notes', 'database is locked'))
     return performance.now() - begun
   }
-  assert.ok(wait() > 250)
+  assert.ok(wait() > 900)
   assert.deepEqual(notes(database), [])
-  assert.ok(wait() < 250)
+  assert.ok(wait() < 900)
   other.close()
   add(database, 'kept')
 })

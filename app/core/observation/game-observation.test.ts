@@ -45,7 +45,7 @@ function manualTimers() {
 }
 
 async function until(holds: () => boolean): Promise<void> {
-  for (const deadline = Date.now() + 5000; !holds(); await wait(5)) assert.ok(Date.now() < deadline, String(holds))
+  for (const deadline = Date.now() + 60_000; !holds(); await wait(5)) assert.ok(Date.now() < deadline, String(holds))
 }
 
 interface Observation {

@@ -197,7 +197,7 @@ test('what the game cannot show now is left out', async () => {
   assert.equal(portraitBatches().length - before, 2)
   assert.equal(await load({ set: { digest: 'another' } }), 0)
   assert.equal(portraitBatches().length - before, 3)
-  const moved = load({ afterMs: 50 })
+  const moved = load({ afterMs: 1000 })
   while (portraitBatches().length - before === 3) await wait(1)
   client().port = 1
   assert.equal(await moved, 0)

@@ -150,7 +150,7 @@ test('no gear is stored when the client restarts meanwhile', async () => {
   const { result } = client()
   assert.ok(result?.ok)
   const captures = started('squad-gear-capture').length
-  answer('squad-gear-capture', { afterMs: 50 })
+  answer('squad-gear-capture', { afterMs: 1000 })
   const capture = gear.requests.captureSquadGear(account, 'demon-lord', 'Worn', nothing)
   while (started('squad-gear-capture').length === captures) await wait(5)
   const { snapshot } = result

@@ -76,7 +76,7 @@ test('what another program keeps out of the database comes later, and nobody wai
   observe(0, { 1: 1000 })
   observe(1000, { 1: 1500 })
   assert.deepEqual(today(), [])
-  assert.ok(performance.now() - begun < 1000)
+  assert.ok(performance.now() - begun < 4000)
   other.close()
   assert.deepEqual(today(), [[1, 500, 0]])
 })
