@@ -24,20 +24,23 @@ const RESULT_TO_COME = 'waiting for the game to show what came of the last run'
 interface Wait {
   /** Why a ready task has to wait; null when it does not. */
   cause(row: RoutineRow, facts: RoutineFacts): string | null
-  marks?: RowMarks
+  marks: RowMarks
 }
 
 /** It waits for another screen, or for its next try, and not for the operator. */
 const byItself = { waitingForActivity: true }
+
+/** The account's card does not count it among its waits. */
+const unmarked = {}
 
 /** Everything that keeps a ready task back. In this order: the first that has a cause decides. */
 const waits: Wait[] = [
   { cause: grimForestWait, marks: byItself },
   { cause: questsDialogWait, marks: byItself },
   { cause: backgroundBattleWait, marks: byItself },
-  { cause: backgroundAccountingWait },
+  { cause: backgroundAccountingWait, marks: unmarked },
   { cause: pendingGameWait, marks: byItself },
-  { cause: unresolvedWait },
+  { cause: unresolvedWait, marks: unmarked },
   // What only the operator can mend is said before what passes with time.
   { cause: (row, { squadGearBlock }) => squadGearBlock(row), marks: { waitingForOperator: 'team' } },
   { cause: (row, facts) => retryWait(row, facts), marks: byItself },

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
-import type { ActionName } from '../../shared/actions.ts'
+import { ACTIONS, type ActionName, actionRow } from '../../shared/actions.ts'
 import type { GearSquad, SquadGearCatalog } from '../../shared/squad-gear.ts'
 import { createActionSquads } from './action-squads.ts'
 import { battleArea, type FightRequest } from './battle-squads.ts'
@@ -47,7 +47,10 @@ function actionSquads(...squads: GearSquad[]) {
   return createActionSquads({ catalog: { get } as unknown as SquadGearStore, areas, selectedTags: () => [100, 300] })
 }
 
-for (const area of ['faction-wars:516', 'dungeons-keeps:217', 'hydra:701', 'chimera:815', 'doom-tower:secret-room'])
+/** Where actions fight; but each dungeon has a team of its own. */
+const fights = ACTIONS.flatMap(action => actionRow(action).squad ?? []).filter(area => area !== 'dungeons-keeps')
+
+for (const area of new Set([...fights, 'faction-wars:516', 'dungeons-keeps:217', 'hydra:701', 'chimera:815']))
   test(`${area} is an area`, () => assert.equal(validateArea(area), area))
 for (const area of [
   'faction-wars:504',

@@ -1,5 +1,5 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import type { ActionName } from '../../shared/actions.ts'
+import type { ActionName, ActionWith } from '../../shared/actions.ts'
 import { readOnce } from '../../shared/read-once.ts'
 import type { DoomTowerBackground } from '../../shared/snapshot/snapshot.ts'
 import { counted } from '../words/phrases.ts'
@@ -18,7 +18,7 @@ const BACKGROUND_ACTION_LABELS: Partial<Record<ActionName, string>> = {
   'doom-tower-silver': 'Doom Tower silver',
   'doom-tower-block': 'Doom Tower Auto-Climb',
   'campaign-daily': 'Campaign daily',
-}
+} satisfies Record<ActionWith<'handsOff'>, string>
 
 /** What the game shows of them, by the name of the run that left them to it. */
 export function backgroundWork(background: DoomTowerBackground | null, runs: ActionRun[]): BackgroundWork | null {

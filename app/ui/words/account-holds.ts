@@ -122,20 +122,25 @@ type OperatorWait = Pick<RoutineTaskRow, 'action' | 'cause' | 'waitingForOperato
 
 /** What keeps a task back for the operator. What was never set up is no hold: it was not meant to run yet. */
 export function operatorHold({ action, cause, waitingForOperator: task }: OperatorWait): AccountHold | null {
-  if (task === 'damage')
-    return {
-      scope: 'target',
-      action,
-      label: 'Demon Lord',
-      detail: 'The last confirmed key missed its damage target.',
-      clearsWhen: 'Review the damage in Demon Lord or stop and start the bot to clear this hold.',
-    }
-  if (task !== 'team') return null
-  return {
-    scope: 'target',
-    action,
-    label: `${actionLabel(action)}: its team cannot fight`,
-    detail: cause?.replace(/^[A-Z_]+: /, '') ?? '',
-    clearsWhen: 'Choose its team again.',
+  switch (task) {
+    case 'damage':
+      return {
+        scope: 'target',
+        action,
+        label: 'Demon Lord',
+        detail: 'The last confirmed key missed its damage target.',
+        clearsWhen: 'Review the damage in Demon Lord or stop and start the bot to clear this hold.',
+      }
+    case 'team':
+      return {
+        scope: 'target',
+        action,
+        label: `${actionLabel(action)}: its team cannot fight`,
+        detail: cause?.replace(/^[A-Z_]+: /, '') ?? '',
+        clearsWhen: 'Choose its team again.',
+      }
+    case 'setup':
+    case undefined:
+      return null
   }
 }
