@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict'
 import { PassThrough } from 'node:stream'
 import { test } from 'node:test'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { attachToPage, loadPage } from './browser-page.ts'
 import { DebuggingPipe } from './debugging-pipe.ts'
+import { watchPageErrors } from './page-errors.ts'
 
 interface Command {
   method: string
@@ -49,4 +51,24 @@ test('a page of whose load the browser says nothing is loaded again', async () =
   })
   await loadPage(pipe, { send: pipe.send, mainFrame: 'ours', closed: Promise.resolve() }, url, 5)
   assert.equal(loads, 3)
+})
+
+test('a page that dies is loaded again at once, and one that dies again at once waits', async t => {
+  t.mock.timers.enable({ apis: ['setTimeout'] })
+  let loads = 0
+  const pipe = fakeBrowser(({ method }, tell) => {
+    if (method === 'Page.reload') loads++
+    if (loads < 5) tell('Target.targetCrashed', { targetId: 'ours', status: 'killed', errorCode: 9 })
+  })
+  const page = { send: pipe.send, mainFrame: 'ours', closed: Promise.resolve() }
+  await watchPageErrors(pipe, page, () => {})
+  for (const [ms, expected] of [
+    [0, 1],
+    [4000, 1],
+    [1000, 2],
+  ] as const) {
+    t.mock.timers.tick(ms)
+    for (let turns = 0; turns < 5; turns++) await nextTurn()
+    assert.equal(loads, expected)
+  }
 })

@@ -70,7 +70,7 @@ export class ActionJournal {
     }
     this.version = this.runs.length + 1
     try {
-      this.#folder.storeNow(this.runs)
+      this.#folder.storeNow()
       // Only now: a start that broke off earlier takes the rows over again.
       if (existsSync(file)) renamePatiently(file, `${file}.imported`)
     } catch (error) {
@@ -131,7 +131,7 @@ export class ActionJournal {
       this.#publish(run)
     }
     // Without an owner, that includes what could not be stored earlier.
-    this.#folder.storeNow(owner ? running : this.runs)
+    this.#folder.storeNow(owner && running)
   }
 
   list(): Readonly<ActionRun>[] {

@@ -5,6 +5,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { inBackground } from '../engine/in-background.ts'
+import { writeDurablyAsync } from '../files/durable-file.ts'
 import { ownBytes } from '../files/own-bytes.ts'
 import { renamePatientlyAsync } from '../files/patient-rename.ts'
 import { RewrittenFile, storeAllNow } from '../files/rewritten-file.ts'
@@ -18,6 +19,7 @@ const nameForm = /^(\d+|unknown)(?:\.(\d+))?\.json$/
 /** The rows of each account, in files that are small enough to be written whole at any time. */
 export class JournalFolder {
   readonly #dir: string
+  readonly #files = new Set<JournalFile>()
   readonly #fileOf = new Map<ActionRun, JournalFile>()
   /** The files that take new rows, by their paths. */
   readonly #newest = new Map<string, JournalFile>()
@@ -31,13 +33,13 @@ export class JournalFolder {
 
   /** Why the disk does not have a row that it should have; null while it has them all. */
   get failure(): unknown {
-    for (const { disk } of this.#fileOf.values()) if (disk.failure) return disk.failure
+    for (const { disk } of this.#files) if (disk.failure) return disk.failure
     return null
   }
 
   /**
    * All rows, those of an account in their order. What is no row, or has the id of an earlier one, is left out.
-   * `legacyFile` is a single file for all accounts, whose rows join the others.
+   * `legacyFile` is a single file for all accounts, whose rows join the others. `storeNow` writes what this changes.
    */
   load(legacyFile: string): ActionRun[] {
     const ids = new Set<unknown>()
@@ -51,14 +53,14 @@ export class JournalFolder {
       if (rows.length === 0 && isEarlier(path)) inBackground('empty action journal', rm(path))
     }
     for (const run of rowsIn(legacyFile).filter(isNewRow)) this.#put(run)
-    for (const file of this.#newest.values()) for (const full of this.#divide(file)) moveRowsNow(file, full)
+    for (const file of this.#newest.values()) this.#divide(file)
     return [...this.#fileOf.keys()]
   }
 
   /** Puts a row behind the others of its account. The promise comes when it is on the disk. */
   add(run: ActionRun): Promise<void> {
     const file = this.#newestFor(run)
-    for (const full of this.#divide(file)) inBackground('full action journal', moveRows(file, full))
+    for (const full of this.#divide(file)) inBackground('full action journal', full.disk.store())
     this.#put(run)
     return file.disk.store()
   }
@@ -79,9 +81,9 @@ export class JournalFolder {
     await this.#fileOf.get(run)?.disk.storeSoon()
   }
 
-  /** Writes those of the rows that are newer than what the disk holds. */
-  storeNow(runs: ActionRun[]): void {
-    const files = new Set(runs.flatMap(run => this.#fileOf.get(run) ?? []))
+  /** Writes what is newer than the disk's, only in the files of these rows when they are given. */
+  storeNow(runs?: ActionRun[]): void {
+    const files = runs ? new Set(runs.flatMap(run => this.#fileOf.get(run) ?? [])) : this.#files
     storeAllNow([...files].map(({ disk }) => disk))
   }
 
@@ -109,9 +111,7 @@ export class JournalFolder {
         await renamePatientlyAsync(path, this.#earlierPath(path))
         rows = Buffer.alloc(0)
       }
-      const file = new RewrittenFile(path, () => listOf([rows, ...missing.map(bytesOf)]))
-      file.change()
-      await file.store()
+      await writeDurablyAsync(path, listOf([rows, ...missing.map(bytesOf)]))
       for (const run of missing) archived.add(run.id)
     }
   }
@@ -128,18 +128,23 @@ export class JournalFolder {
     return this.#newest.get(path) ?? this.#hold(path, [])
   }
 
-  #hold(path: string, rows: ActionRun[]): JournalFile {
-    const file = new JournalFile(path, rows)
+  #hold(path: string, rows: ActionRun[], onStored?: () => void): JournalFile {
+    const file = new JournalFile(path, rows, onStored)
+    this.#files.add(file)
     for (const run of rows) this.#fileOf.set(run, file)
     if (!isEarlier(path)) this.#newest.set(path, file)
     return file
   }
 
-  /** Gives the rows that fill a file to others. They must stay in this one until those are on the disk. */
+  /** Gives the rows that fill a file to others. They stay in this one until those are on the disk. */
   #divide(file: JournalFile): JournalFile[] {
     const own = file.rows.filter(run => this.#fileOf.get(run) === file)
     return fullGroups(own).map(rows => {
-      const earlier = this.#hold(this.#earlierPath(file.disk.path), rows)
+      let leaving = rows
+      const earlier = this.#hold(this.#earlierPath(file.disk.path), rows, () => {
+        file.remove(leaving)
+        leaving = []
+      })
       earlier.disk.change()
       return earlier
     })
@@ -158,9 +163,9 @@ class JournalFile {
   /** As the disk has them: only a row that changed is turned into text again. */
   readonly #texts = new WeakMap<ActionRun, Buffer>()
 
-  constructor(path: string, rows: ActionRun[]) {
+  constructor(path: string, rows: ActionRun[], onStored?: () => void) {
     this.rows = rows
-    this.disk = new RewrittenFile(path, () => listOf(this.rows.map(run => this.#textOf(run))))
+    this.disk = new RewrittenFile(path, () => listOf(this.rows.map(run => this.#textOf(run))), onStored)
   }
 
   change(run: ActionRun): void {
@@ -170,6 +175,7 @@ class JournalFile {
 
   /** The disk forgets them in its own time. */
   remove(runs: ActionRun[]): void {
+    if (runs.length === 0) return
     const removed = new Set(runs)
     this.rows = this.rows.filter(run => !removed.has(run))
     this.disk.change()
@@ -181,21 +187,6 @@ class JournalFile {
     this.#texts.set(run, text)
     return text
   }
-}
-
-/** Rows that cannot be written now stay in both, and the next start finds them once. */
-function moveRowsNow(file: JournalFile, full: JournalFile): void {
-  try {
-    full.disk.storeNow()
-    file.remove(full.rows)
-  } catch (error) {
-    console.error('full action journal:', error)
-  }
-}
-
-async function moveRows(file: JournalFile, full: JournalFile): Promise<void> {
-  await full.disk.store()
-  file.remove(full.rows)
 }
 
 /** The rows for each further file. Those that would fill none stay where they are. */
