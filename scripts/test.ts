@@ -4,13 +4,21 @@ import { needBrowser } from './need-browser.ts'
 import { buildPage } from './page.ts'
 import { run, stop } from './work.mjs'
 
-/** A test that hangs fails by its name, instead of holding up all others for ever, even if it goes on looking. */
-const testRunner = ['--test', '--test-timeout=300000', '--test-force-exit']
+const testRunner = ['--test', '--test-timeout=300000']
+/**
+ * A test that hangs fails by its name, but its file ends only when nothing in it looks for anything any more. The
+ * runner then names the file too. (Its own `--test-force-exit` loses results.)
+ */
+const LONGEST_RUN_MS = 20 * 60_000
 const chosenFiles = process.argv.slice(2)
 
 if (chosenFiles.length > 0) {
   await setUp().catch(stop)
-  process.exitCode = spawnSync(process.execPath, [...testRunner, ...chosenFiles], { stdio: 'inherit' }).status ?? 1
+  const { status } = spawnSync(process.execPath, [...testRunner, ...chosenFiles], {
+    stdio: 'inherit',
+    timeout: LONGEST_RUN_MS,
+  })
+  process.exitCode = status ?? 1
 } else {
   report(await step('Page and browser', setUp()))
   const checks = await Promise.all([
@@ -35,7 +43,8 @@ function tool(program: string, ...args: string[]): Promise<void> {
 }
 
 function tests(patterns: string[], atOnce: number): Promise<void> {
-  return run(process.execPath, [...testRunner, `--test-concurrency=${atOnce}`, ...patterns])
+  const runner = [...testRunner, `--test-concurrency=${atOnce}`, ...patterns]
+  return run(process.execPath, runner, { timeout: LONGEST_RUN_MS })
 }
 
 interface Outcome {
