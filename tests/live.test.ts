@@ -31,6 +31,8 @@ const helpers = `
 `
 
 test('a started account takes one command after the other, each seen to its end', async () => {
+  // The next one is asked for while it runs, however busy the machine is.
+  game.spoil({ action: 'return-bastion', account: 70_001, afterMs: 5000 })
   const commands = await desk.inPage(
     `${helpers}
     const { sessionId } = (await clients()).find(client => client.pid === 7001)
