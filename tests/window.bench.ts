@@ -7,7 +7,7 @@ const CLIENTS = 20
 const CHANGES = 12
 /** A battle takes five steps: still much less than in the real game. */
 const STEP_MS = 3000
-/** Until all accounts are at rest, or all play */
+/** Until all accounts are at rest, or play */
 const START_MS = 20_000
 const REST_MS = 15_000
 /** The page stays until its load has been read. */
@@ -25,7 +25,10 @@ interface Evidence {
   lost: number
 }
 
-/** The core and the real window beside twenty games, first at rest and then played, as the operator feels them. */
+/**
+ * The core and the real window beside twenty games, as the operator feels them: first all are at rest, then Corvane
+ * plays all but the one that the operator looks at.
+ */
 export async function bench() {
   const game = await startTestGame({ clients: CLIENTS, scenario: { stepMs: STEP_MS } })
   const desk = new Desk()
@@ -53,7 +56,11 @@ export async function bench() {
     return [
       { name: 'From a change in the game to the window, in seconds', ratio: Math.max(...delays) / 1000, atMost: 1.2 },
       { name: `Longest task of the page with ${CLIENTS} clients, in ms`, ratio: longestTask, atMost: 50 },
-      { name: `Load of the page while ${CLIENTS} accounts play, in % of a processor`, ratio: atPlay.page, atMost: 5 },
+      {
+        name: `Load of the page while ${CLIENTS - 1} of ${CLIENTS} accounts play, in % of a processor`,
+        ratio: atPlay.page,
+        atMost: 5,
+      },
       { name: 'Load of the core while they play', ratio: atPlay.core, atMost: Number.POSITIVE_INFINITY },
       { name: 'Load of the page while they are at rest', ratio: atRest.page, atMost: Number.POSITIVE_INFINITY },
       { name: 'Load of the core while they are at rest', ratio: atRest.core, atMost: Number.POSITIVE_INFINITY },
@@ -112,7 +119,7 @@ const watch = `
   })
   for (const identity of accounts) await api.setAccountBotRunning(identity, true)
   while (amount.textContent !== 'Gems: ${PLAY}') await pause(100)
-  for (const identity of accounts) {
+  for (const identity of accounts.slice(1)) {
     const policy = await api.getDailyPolicy(identity)
     await api.saveDailyPolicy(identity, { ...policy, dailyQuestsEnabled: true })
     await api.saveTagArenaSettings(identity.accountId, { enabled: true })

@@ -160,16 +160,17 @@ export class JournalFolder {
 class JournalFile {
   rows: ActionRun[]
   readonly disk: RewrittenFile
-  /** As the disk has them: only a row that changed is turned into text again. */
-  readonly #texts = new WeakMap<ActionRun, Buffer>()
+  /** As the disk has them: only a row that changed is turned into text again. A full file is hardly written again. */
+  readonly #texts: WeakMap<ActionRun, Buffer> | null
 
   constructor(path: string, rows: ActionRun[], onStored?: () => void) {
     this.rows = rows
+    this.#texts = isEarlier(path) ? null : new WeakMap()
     this.disk = new RewrittenFile(path, () => listOf(this.rows.map(run => this.#textOf(run))), onStored)
   }
 
   change(run: ActionRun): void {
-    this.#texts.delete(run)
+    this.#texts?.delete(run)
     this.disk.change()
   }
 
@@ -177,14 +178,15 @@ class JournalFile {
   remove(runs: ActionRun[]): void {
     if (runs.length === 0) return
     const removed = new Set(runs)
+    for (const run of runs) this.#texts?.delete(run)
     this.rows = this.rows.filter(run => !removed.has(run))
     this.disk.change()
     inBackground('action journal', this.disk.storeSoon())
   }
 
   #textOf(run: ActionRun): Buffer {
-    const text = this.#texts.get(run) ?? bytesOf(run)
-    this.#texts.set(run, text)
+    const text = this.#texts?.get(run) ?? bytesOf(run)
+    this.#texts?.set(run, text)
     return text
   }
 }

@@ -54,6 +54,17 @@ for (const [what, open] of Object.entries(keepers))
     assert.equal(kept.length, COUNT)
   })
 
+test('rows that fill files are kept once, and not as they stand there too', async t => {
+  const folder = folderFor(t)
+  const journal = new ActionJournal({ file: join(folder, 'none.json'), dir: folder })
+  collectGarbage()
+  const before = process.memoryUsage().arrayBuffers
+  for (let index = 0; index < 2 * COUNT; index++) await journal.append(testRun({ output: 'x'.repeat(10_000) }))
+  collectGarbage()
+  assert.ok(process.memoryUsage().arrayBuffers - before < 500_000)
+  assert.equal(journal.runs.length, 2 * COUNT)
+})
+
 function folderFor(t: TestContext): string {
   const folder = mkdtempSync(join(tmpdir(), 'corva-memory-'))
   t.after(() => rmSync(folder, { recursive: true, maxRetries: 10 }))
