@@ -3,6 +3,7 @@ import { appendFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type TestContext, test } from 'node:test'
+import { setTimeout as wait } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { GrowingLines } from '../files/growing-lines.ts'
@@ -57,11 +58,15 @@ for (const [what, open] of Object.entries(keepers))
 test('rows that fill files are kept once, and not as they stand there too', async t => {
   const folder = folderFor(t)
   const journal = new ActionJournal({ file: join(folder, 'none.json'), dir: folder })
-  collectGarbage()
-  const before = process.memoryUsage().arrayBuffers
+  const kept = () => {
+    collectGarbage()
+    return process.memoryUsage().arrayBuffers
+  }
+  const before = kept()
   for (let index = 0; index < 2 * COUNT; index++) await journal.append(testRun({ output: 'x'.repeat(10_000) }))
-  collectGarbage()
-  assert.ok(process.memoryUsage().arrayBuffers - before < 500_000)
+  // What was written last goes a moment later.
+  for (let tries = 0; tries < 100 && kept() - before > 500_000; tries++) await wait(20)
+  assert.ok(kept() - before < 500_000)
   assert.equal(journal.runs.length, 2 * COUNT)
 })
 
