@@ -13,6 +13,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../shared/observation.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
+import { stamp } from '../../shared/time.ts'
 import { adoptUnchanged, type ChangeRecord } from './changes.ts'
 import { legFailure } from './observer-failures.ts'
 import { ObservationRecording, type RecordEntry } from './recording.ts'
@@ -70,7 +71,7 @@ export class ObservationStore {
   }
 
   at(): string {
-    return new Date(this.#now()).toISOString()
+    return stamp(this.#now())
   }
 
   event(client: ObservedClient, kind: ClientEvent['kind'], message: string, accountId?: number): ClientEvent {

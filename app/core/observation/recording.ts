@@ -2,6 +2,7 @@ import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/message-of.ts'
 import type { ObservationMode, RecordingState } from '../../shared/observation.ts'
+import { stamp } from '../../shared/time.ts'
 
 /** One line of evidence; the recording adds the format version, the sequence number and the time. */
 export type RecordEntry = { kind: string } & Record<string, unknown>
@@ -89,6 +90,6 @@ export class ObservationRecording {
   }
 
   #time(): string {
-    return new Date(this.#options.now()).toISOString()
+    return stamp(this.#options.now())
   }
 }

@@ -186,7 +186,7 @@ export class OperationStore {
   }
 
   #now(): string {
-    return new Date(this.#clock()).toISOString()
+    return stamp(this.#clock())
   }
 }
 

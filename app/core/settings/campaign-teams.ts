@@ -3,7 +3,7 @@ import type { LegResult } from '../../shared/observation.ts'
 import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
 import { fits } from '../../shared/shape.ts'
 import { isEligible, type RosterHeroObservation, type RosterReading } from '../../shared/snapshot/roster.ts'
-import { DAILY_POLICY_FRESH_MS, isFreshTime } from '../../shared/time.ts'
+import { DAILY_POLICY_FRESH_MS, isFreshTime, stamp } from '../../shared/time.ts'
 import type { ClientBinding, ClientBindings, Mark } from '../observation/client-binding.ts'
 import type { CampaignTeamStore } from './campaign-team-store.ts'
 
@@ -45,7 +45,7 @@ export class CampaignTeams {
     const binding = this.#bindings.admit(request)
     const { identity, port, startedUtc } = binding
     if (!startedUtc) throw unavailable('The process lifetime is unknown.')
-    const begunUtc = new Date(this.#now()).toISOString()
+    const begunUtc = stamp(this.#now())
     // A later one would be too old to be of use.
     const result = await this.#readRoster(identity.pid, port, DAILY_POLICY_FRESH_MS)
     this.#bindings.confirm(binding, CHANGED, ROSTER_MARKS)

@@ -72,35 +72,35 @@ function dialogHold(notice: string): AccountHold {
   }
 }
 
+type WideHold = Exclude<RoutineOperationHold['kind'], 'target'>
+
+/** What holds more than one target. Without a detail, the core's own reason says it. */
+const WIDE_HOLDS: Record<WideHold, Omit<AccountHold, 'detail'> & { detail?: string }> = {
+  'post-stop-read': {
+    scope: 'read',
+    label: 'Post-stop observation',
+    clearsWhen: 'Clears when a fresh game read arrives after Stop. Any interrupted target is checked again then.',
+  },
+  build: {
+    scope: 'account',
+    label: 'Raid was updated',
+    detail: 'Corvane is not ready for this version of Raid, and starts nothing in it.',
+    clearsWhen: 'Clears with an update of Corvane.',
+  },
+  unsent: {
+    scope: 'account',
+    label: 'Commands can’t be sent',
+    clearsWhen: 'Look at the disk and at Corvane’s program folder. Clears with the next command that can be sent.',
+  },
+  store: {
+    scope: 'operations',
+    label: 'Account operations',
+    clearsWhen: 'Clears when the saved operation records are readable again.',
+  },
+}
+
 function operationHold({ kind, action, pendingGame, reason }: RoutineOperationHold): AccountHold {
-  if (kind === 'post-stop-read')
-    return {
-      scope: 'read',
-      label: 'Post-stop observation',
-      detail: reason,
-      clearsWhen: 'Clears when a fresh game read arrives after Stop. Any interrupted target is checked again then.',
-    }
-  if (kind === 'build')
-    return {
-      scope: 'account',
-      label: 'Raid was updated',
-      detail: 'Corvane is not ready for this version of Raid, and starts nothing in it.',
-      clearsWhen: 'Clears with an update of Corvane.',
-    }
-  if (kind === 'unsent')
-    return {
-      scope: 'account',
-      label: 'Commands can’t be sent',
-      detail: reason,
-      clearsWhen: 'Look at the disk and at Corvane’s program folder. Clears with the next command that can be sent.',
-    }
-  if (kind === 'store')
-    return {
-      scope: 'operations',
-      label: 'Account operations',
-      detail: reason,
-      clearsWhen: 'Clears when the saved operation records are readable again.',
-    }
+  if (kind !== 'target') return { detail: reason, ...WIDE_HOLDS[kind] }
   const held = { scope: 'target', action, pendingGame, detail: reasonText(reason) } as const
   if (reason === 'EFFECT_MAY_SHOW_LATE')
     return { ...held, label: actionLabel(action), clearsWhen: 'Clears by itself within 30 seconds.' }
