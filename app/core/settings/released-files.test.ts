@@ -6,6 +6,7 @@ import { DatabaseSync } from 'node:sqlite'
 import { after, test } from 'node:test'
 import { SessionFiles } from '../live-arena/session-files.ts'
 import { OperationStore } from '../runs/operation-store.ts'
+import { SquadGearAreas } from '../squad-gear/squad-gear-areas.ts'
 import { ResourceHistoryStore } from './history/resource-history-store.ts'
 import { openSettingsStores, type SettingsStores } from './stores.ts'
 
@@ -31,6 +32,7 @@ type OtherFile =
   | 'liveArenaWins'
   | 'operations'
   | 'resourceHistory'
+  | 'squadGearAreas'
   | 'weeklyClanBoss'
 
 const savedDailyPolicy =
@@ -175,6 +177,12 @@ const released: Record<keyof SettingsStores | OtherFile, Release> = {
       '{"accountId":7,"order":["Faction Wars","Daily quests","Demon Lord","Doom Tower","Iron Twins","Classic Arena","Live Arena","Tag Team Arena","Dungeons & keeps","Grim Forest","Cursed City (Sintranos)","Forge","Campaign quest"],"enabled":{"Demon Lord":true,"Campaign quest":false}}',
   },
   shopRewards: { file: 'shop-rewards/7.settings.json', content: '{"collectRewards":true}' },
+  squadGearAreas: {
+    file: 'squad-gear-areas/7.json',
+    content:
+      '{"version":1,"accountId":7,"areas":{"live-arena":{"teamId":null,"squadId":"xtender:a","liveScope":"preset"},"faction-wars:501":{"teamId":"201","squadId":null,"liveScope":"tags"}}}',
+    read: () => ({ version: 1, areas: new SquadGearAreas(join(root, 'squad-gear-areas')).read(7) }),
+  },
   tagArena: {
     file: 'tag-arena/7.settings.json',
     content:
