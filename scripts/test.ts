@@ -26,6 +26,7 @@ if (chosenFiles.length > 0) {
     step('Types of core, desktop layer and scripts', tool('typescript/bin/tsc', '-p', 'tsconfig.json')),
     step('Types of what core and window share', tool('typescript/bin/tsc', '-p', 'app/shared/tsconfig.json')),
     step('Types of the window', tool('typescript/bin/tsc', '-p', 'app/ui/tsconfig.json')),
+    step('Types of the window’s tests', tool('typescript/bin/tsc', '-p', 'app/ui/tsconfig.tests.json')),
   ])
   checks.forEach(report)
   const unitTests = ['app/**/*.test.ts', 'simulator/**/*.test.ts', 'scripts/**/*.test.ts']

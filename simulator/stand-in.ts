@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer, type Server, type Socket } from 'node:net'
 
 /** How a program was started. */
-export interface Start {
+interface Start {
   program: string
   args: string[]
   /** Those of its environment variables that are meant for the engine. */

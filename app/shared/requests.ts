@@ -65,7 +65,7 @@ export interface Columns {
   developerTools?: true
 }
 
-export type Row<Args extends unknown[], Result, C extends Columns = Columns> = C & {
+type Row<Args extends unknown[], Result, C extends Columns = Columns> = C & {
   channel: string
   /** Only carries the types; never present at run time. */
   types?: (...args: Args) => Result

@@ -89,7 +89,7 @@ export interface RoutineTaskRow extends RowMarks {
 }
 
 /** To set the area up, to look at a Demon Lord key that missed its damage, or to mend the team that shall fight. */
-export type OperatorTask = 'setup' | 'damage' | 'team'
+type OperatorTask = 'setup' | 'damage' | 'team'
 
 export interface RoutineSelection extends RoutineTaskRow {
   progress?: string | null

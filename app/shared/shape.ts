@@ -10,7 +10,7 @@ export interface Shape<T> {
 }
 
 /** `says` puts the path of the faulty value into its sentence; `at` grows from the inside out. */
-export interface Fault {
+interface Fault {
   at: string
   says: (path: string) => string
 }

@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { Folders } from './platform.ts'
 
-export interface Build {
+interface Build {
   folders: Folders
   installed: boolean
   version: string

@@ -40,7 +40,7 @@ export class NothingDone extends ActionFailure {
 }
 
 /** The engine process, as far as an action needs it. */
-export type Engine = Pick<StandIn, 'start' | 'gone' | 'print' | 'die'>
+type Engine = Pick<StandIn, 'start' | 'gone' | 'print' | 'die'>
 
 export interface RunFacts {
   game: Game

@@ -15,7 +15,7 @@ import { createLiveArena, followMatch, type LiveArena } from './live-arena.ts'
 import { openQuests } from './quests.ts'
 import { fillStock, Stock } from './stock.ts'
 
-export interface Gear {
+interface Gear {
   id: number
   /** Its stars. */
   rank: number

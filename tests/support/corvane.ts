@@ -56,7 +56,7 @@ interface Ending {
 }
 
 /** One run of the core from its start to its end. */
-export class Run {
+class Run {
   readonly process: ChildProcess
   readonly #ended: Promise<unknown>
   #stdout = ''

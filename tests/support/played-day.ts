@@ -33,7 +33,7 @@ export class PlayedDay extends PlayedCore {
 }
 
 /** Nothing to do, and nothing in the way */
-export function routineStatus(identity: AccountIdentity): RoutineStatus {
+function routineStatus(identity: AccountIdentity): RoutineStatus {
   return {
     ...identity,
     demo: false,

@@ -24,7 +24,7 @@ interface Check {
   expiresAt: number
 }
 
-export interface CursedCityQuestion {
+interface CursedCityQuestion {
   client: ObservedClient
   accountId: number
   /** The account's last visit to the city. */

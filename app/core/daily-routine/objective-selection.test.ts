@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
-import { OPERATION_ACTIONS } from '../../shared/actions.ts'
+import { OPERATION_ACTIONS, ROUTINE_ACTIONS } from '../../shared/actions.ts'
 import { quest } from '../../shared/quests/test-quests.ts'
 import { resource } from '../../shared/resources.ts'
+import { RUN_ORDER_AREA_ACTIONS } from '../../shared/run-order.ts'
 import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import { cursedCityDefaults } from '../../shared/settings/cursed-city.ts'
 import { dailyPolicyDefaults } from '../../shared/settings/daily-policy.ts'
@@ -327,3 +328,10 @@ for (const [what, told] of unread)
       assert.doesNotThrow(() => operationReservation({ request, snapshot: facts.snapshot, now: NOON, botSession: 'b' }))
     }
   })
+
+test('whatever the routine chooses has its place in the Run order', () => {
+  const placed = Object.values(RUN_ORDER_AREA_ACTIONS).flat()
+  const others = [...ROUTINE_ACTIONS].filter(action => !placed.includes(action))
+  // The way out of a screen goes before all areas.
+  assert.deepEqual(others, ['return-bastion'])
+})

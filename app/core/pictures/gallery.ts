@@ -53,8 +53,8 @@ function itemsIn(bytes: Buffer): unknown[] {
 function parse(text: string): unknown {
   try {
     return JSON.parse(text)
-  } catch {
-    throw new Error(NO_CATALOG)
+  } catch (error) {
+    throw new Error(NO_CATALOG, { cause: error })
   }
 }
 

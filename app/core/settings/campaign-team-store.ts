@@ -26,7 +26,7 @@ export class CampaignTeamStore {
       return file.read() ?? null
     } catch (error) {
       const sentence = `Saved Campaign team for account ${accountId} is unreadable (${messageOf(error)}).`
-      throw new Error(`CAMPAIGN_TEAM_UNAVAILABLE: ${sentence}`)
+      throw new Error(`CAMPAIGN_TEAM_UNAVAILABLE: ${sentence}`, { cause: error })
     }
   }
 

@@ -51,7 +51,7 @@ export class DailyPolicyStore {
       this.#read.set(accountId, { row: row.policy, policy })
       return policy
     } catch (error) {
-      throw this.#holdRow(accountId, messageOf(error))
+      throw this.#holdRow(accountId, error)
     }
   }
 
@@ -72,9 +72,10 @@ export class DailyPolicyStore {
     this.#database.close()
   }
 
-  #holdRow(accountId: number, reason: string): Error {
+  #holdRow(accountId: number, error: unknown): Error {
     const held = new Error(
-      `DAILY_POLICY_DB_ROW_INVALID: The stored policy row for account ${accountId} is invalid (${reason}); the database is held unchanged — repair or remove the file manually; it is never reset or overwritten.`,
+      `DAILY_POLICY_DB_ROW_INVALID: The stored policy row for account ${accountId} is invalid (${messageOf(error)}); the database is held unchanged — repair or remove the file manually; it is never reset or overwritten.`,
+      { cause: error },
     )
     this.#heldRows.set(accountId, held)
     return held
@@ -99,7 +100,7 @@ function parsedRow(policy: unknown): unknown {
   try {
     return JSON.parse(policy)
   } catch (error) {
-    throw new Error(`the stored policy is not JSON (${messageOf(error)})`)
+    throw new Error(`the stored policy is not JSON (${messageOf(error)})`, { cause: error })
   }
 }
 

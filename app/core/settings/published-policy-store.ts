@@ -72,7 +72,7 @@ export class PublishedPolicyStore<T extends object> extends AccountJsonStore<T> 
     try {
       return step()
     } catch (error) {
-      throw new Error(`${this.#area}_POLICY_PUBLISH_FAILED: ${sentence(messageOf(error))}`)
+      throw new Error(`${this.#area}_POLICY_PUBLISH_FAILED: ${sentence(messageOf(error))}`, { cause: error })
     }
   }
 }

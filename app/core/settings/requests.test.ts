@@ -54,6 +54,18 @@ test('a weekly reward switch is announced under the name of its arena, a refused
   assert.deepEqual(requests.getArenaWeeklySettings(7, 'classic'), { collectRewards: false })
 })
 
+test('the window can ask for what any store holds', () => {
+  const asked = new Set<unknown>()
+  const get = (all: SettingsStores, name: keyof SettingsStores) => asked.add(name) && all[name]
+  const watched = new Proxy(stores, { get } as ProxyHandler<SettingsStores>)
+  const requests = settingsRequests(watched, {} as SettingsRequestServices)
+  for (const mode of ['classic', 'tag'] as const) requests.getArenaWeeklySettings(7, mode)
+  assert.deepEqual(
+    Object.keys(stores).filter(name => !asked.has(name)),
+    [],
+  )
+})
+
 test('a Run order that the window kept is taken by its own mode, once', () => {
   const live = requestsWith({})
   const plan = { order: [...RUN_ORDER_AREAS].reverse(), enabled: {} }

@@ -44,7 +44,7 @@ function parsedRoot(text: string): Members {
   try {
     root = JSON.parse(withoutByteOrderMark(text))
   } catch (error) {
-    throw new Error(`Sell file is not valid JSON: ${messageOf(error)}`)
+    throw new Error(`Sell file is not valid JSON: ${messageOf(error)}`, { cause: error })
   }
   demand(isRecord(root), 'Sell file root must be a JSON object.')
   return root

@@ -11,7 +11,7 @@ import { ArenaStore } from './arena-store.ts'
 import { validator } from './validator.ts'
 
 const REFUSAL = 'Invalid Tag Arena policy.'
-export const validateSettings = validator(tagArenaSettings, REFUSAL)
+const validateSettings = validator(tagArenaSettings, REFUSAL)
 export const validatePolicy = validator(tagArenaPolicy, REFUSAL)
 const switchAlone = record({ enabled: boolean })
 

@@ -43,8 +43,8 @@ export async function readSquadGearCommand(exe: string, args: string[], input?: 
   if (!result.ok) throw new Error(complaintOf(result))
   try {
     return JSON.parse(result.stdout)
-  } catch {
-    throw new Error('The engine returned an invalid squad gear read.')
+  } catch (error) {
+    throw new Error('The engine returned an invalid squad gear read.', { cause: error })
   }
 }
 

@@ -138,7 +138,7 @@ export function accessoryObjective(quest: QuestRow): (QuestObjective & { CountCo
 }
 
 /** Milestones count other quests and last longer than a day. */
-export function isAdvancedMilestone({ CategoryId, AdvancedDailyTypeId, PrototypeId }: QuestRow): boolean {
+function isAdvancedMilestone({ CategoryId, AdvancedDailyTypeId, PrototypeId }: QuestRow): boolean {
   return CategoryId === 16 && (AdvancedDailyTypeId === 1 || (PrototypeId >= 5_361_000 && PrototypeId <= 5_361_004))
 }
 

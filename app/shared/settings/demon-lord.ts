@@ -9,7 +9,7 @@ export const demonLordDifficulty = integerIn(0, DEMON_LORD_DIFFICULTY_COUNT - 1)
 /** A team preset of the game. */
 export const teamPreset = integerIn(1, 15)
 
-export const preResetLockoutHours = integerIn(1, 24)
+const preResetLockoutHours = integerIn(1, 24)
 
 /** What may be saved: the store fills in what is left out. */
 export const demonLordUpdate = record({

@@ -17,7 +17,7 @@ function snapshotWith({ keys = 1, nextKey = 0, captured = 0 }): SnapshotEnvelope
   return { captured_utc: at(captured), state: { Account } } as unknown as SnapshotEnvelope
 }
 
-const keys: [case: Parameters<typeof snapshotWith>[0], said: string | null][] = [
+const keys: [shown: Parameters<typeof snapshotWith>[0], said: string | null][] = [
   [{ nextKey: 25 * 3_600_000 + 61_000 }, '25:01:01'],
   [{ keys: 2, nextKey: -1 }, 'At cap'],
   [{ nextKey: -1 }, null],

@@ -7,34 +7,41 @@ import { Button, LinkButton } from '../pieces/button.tsx'
 import { Segmented } from '../pieces/choice.tsx'
 import { Select } from '../pieces/select.tsx'
 
-const AREA_GROUPS: Record<string, RunOrderArea[]> = {
-  'Demon Lord keys': ['Demon Lord'],
-  Arena: ['Classic Arena', 'Live Arena', 'Tag Team Arena'],
-  Dungeons: ['Iron Twins', 'Dungeons & keeps'],
-  'Tower & regions': ['Doom Tower', 'Grim Forest', 'Cursed City (Sintranos)'],
-  'Faction Wars': ['Faction Wars'],
-  Forge: ['Forge'],
-  Quests: ['Daily quests', 'Campaign quest'],
+const groupOf: Record<RunOrderArea, string> = {
+  'Demon Lord': 'Demon Lord keys',
+  'Classic Arena': 'Arena',
+  'Live Arena': 'Arena',
+  'Tag Team Arena': 'Arena',
+  'Iron Twins': 'Dungeons',
+  'Dungeons & keeps': 'Dungeons',
+  'Doom Tower': 'Tower & regions',
+  'Grim Forest': 'Tower & regions',
+  'Cursed City (Sintranos)': 'Tower & regions',
+  'Faction Wars': 'Faction Wars',
+  Forge: 'Forge',
+  'Daily quests': 'Quests',
+  'Campaign quest': 'Quests',
 }
 
-const AREA_BROWSER_GROUP_NAMES = Object.keys(AREA_GROUPS).map(name => ({ value: name, label: name }))
+const areaGroups = Object.groupBy(Object.keys(groupOf) as RunOrderArea[], area => groupOf[area])
+const groupOptions = Object.keys(areaGroups).map(name => ({ value: name, label: name }))
 
 /** Every area editor, whatever the Run order offers. */
 export function AreaBrowser(panel: AreaPanelProps) {
   const { go } = panel
   const [group, setGroup] = useState('Demon Lord keys')
   const [area, setArea] = useState<RunOrderArea>('Demon Lord')
-  const areas = AREA_GROUPS[group] ?? []
+  const areas = areaGroups[group] ?? []
 
   function chooseGroup(name: string) {
     setGroup(name)
-    setArea(AREA_GROUPS[name]?.[0] ?? area)
+    setArea(areaGroups[name]?.[0] ?? area)
   }
 
   return (
     <div className="area-browser">
       <nav aria-label="Area groups">
-        <Segmented label="Area group" value={group} options={AREA_BROWSER_GROUP_NAMES} onChange={chooseGroup} />
+        <Segmented label="Area group" value={group} options={groupOptions} onChange={chooseGroup} />
       </nav>
       <div>
         <h2>{group}</h2>

@@ -12,12 +12,12 @@ test('Any stored plan becomes a whole one', () => {
     enabled: { Forge: true, 'Daily quests': true, 'Demon Lord': 'yes' },
   })
   assert.deepEqual(order.slice(0, 3), ['Forge', 'Demon Lord', 'Daily quests'])
-  assert.equal(order.length, 13)
+  assert.equal(order.length, RUN_ORDER_AREAS.length)
   assert.deepEqual(
     Object.entries(enabled).filter(([, on]) => on),
     [['Forge', true]],
   )
-  assert.deepEqual([Object.keys(enabled).length, 'Daily quests' in enabled], [12, false])
+  assert.deepEqual([Object.keys(enabled).length, 'Daily quests' in enabled], [RUN_ORDER_AREAS.length - 1, false])
   assert.deepEqual(normalizeRunOrder(null).order, RUN_ORDER_AREAS)
 })
 

@@ -243,7 +243,7 @@ const states: [
 ]
 
 function summary({ routine: told, ...facts }: Partial<Omit<CardFacts, 'routine'>> & { routine?: Told }) {
-  const known = {
+  const known: Omit<CardFacts, 'routine'> = {
     client: client(),
     demo: false,
     botState: 'running',
@@ -251,7 +251,7 @@ function summary({ routine: told, ...facts }: Partial<Omit<CardFacts, 'routine'>
     runs: [],
     recent: [],
     now,
-  } as const
+  }
   return fleetCardSummary({ ...known, ...facts, routine: routine(told) })
 }
 

@@ -16,7 +16,7 @@ export function questBlocker(quest: QuestRow, isSupported: boolean, routine: Rou
   return routine?.forgeQuestBlockers?.[quest.QuestId] ?? null
 }
 
-export function questSettingsBlocker(prototypeId: number, policy: DailyPolicy): string | null {
+function questSettingsBlocker(prototypeId: number, policy: DailyPolicy): string | null {
   const { dailyQuestsEnabled, glyphEnabled, glyphPolicy, gearAscensionEnabled } = policy
   if (!dailyQuestsEnabled) return null
   if (prototypeId === USE_GLYPHS && !glyphEnabled) return 'Enable the Glyph quest'

@@ -12,7 +12,7 @@ test('A move leaves the planned area in its place; only Faction Wars may pass it
   assert.equal(forgeFirst[0], 'Forge')
   assert.equal(forgeFirst.indexOf('Campaign quest'), campaign)
   const last = orderAfterMove(RUN_ORDER_AREAS, moveTo('Faction Wars', main.length - 1), 'Faction Wars')
-  assert.deepEqual(last.slice(-2), ['Campaign quest', 'Faction Wars'])
+  assert.deepEqual([last.indexOf('Campaign quest'), last.at(-1)], [campaign, 'Faction Wars'])
 })
 
 test('Faction Wars above the Tag Team Arena loses bonus keys; "Move Below" puts it right after', () => {

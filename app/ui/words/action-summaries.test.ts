@@ -87,7 +87,7 @@ test('A run adds its start while it runs, its units of work, and its end unless 
   assert.deepEqual(lines({ ...boss, output, summaries }), [
     'Won the Doom Tower boss fight on Hard floor 10. Spent 1 gold key.',
   ])
-  const step = { ...run, action: 'cursed-city-daily', status: 'succeeded', summaries: [] } as const
+  const step: Partial<ActionRun> = { ...run, action: 'cursed-city-daily', status: 'succeeded', summaries: [] }
   assert.deepEqual(lines({ ...step, output: 'cursed-city: status=advanced Cleared stage 5.' }), [
     'Cursed City progression: Cleared stage 5.',
   ])
@@ -99,11 +99,11 @@ test('A run adds its start while it runs, its units of work, and its end unless 
   assert.deepEqual(lines({ ...step, action: 'tag-arena-farm', status: 'not-executed', output: covered }), [
     'Tag Team Arena farming: Not executed. Waiting for the Quests menu to close.',
   ])
-  const sale = {
+  const sale: Partial<ActionRun> = {
     action: 'post-fight-gear-sell',
     status: 'succeeded',
     summaries: [{ at, ...gear, state: 'kept-all' }],
-  } as const
+  }
   assert.deepEqual(
     lines({ ...sale, output: 'post-fight-gear: state=kept-all examined=3 sold=0 kept=3 silverEarned=0 silver=1' }),
     [],

@@ -84,7 +84,7 @@ function inboxRefill(source: string): SummaryTeller {
 const CLOCK_START = instantAt(0n)
 
 /** When a refill would have expired, seen from the moment in which it was taken. */
-export function refillExpiryText(expiresTicks: string | number, at: string): string {
+function refillExpiryText(expiresTicks: string | number, at: string): string {
   const expiry = CLOCK_START + Math.round(Number(expiresTicks) / 10_000)
   const hours = (expiry - Date.parse(at)) / HOUR_MS
   if (hours >= 48) return `expiring in ${Math.round(hours / 24)} days`

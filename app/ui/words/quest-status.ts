@@ -62,13 +62,13 @@ function progressOf({ Objectives }: QuestRow): string | null {
   return CountCollected !== null && CountRequired !== null ? `${CountCollected}/${CountRequired}` : null
 }
 
-export function questDisplayName(quest: QuestRow): QuestClassification {
+function questDisplayName(quest: QuestRow): QuestClassification {
   const classification = classifyQuest(quest)
   return { ...classification, name: QUEST_TEXTS[quest.PrototypeId] ?? classification.name }
 }
 
 /** What the objectives alone tell about a quest, for quests that no table knows. */
-export function classifyQuest(quest: QuestRow): QuestClassification {
+function classifyQuest(quest: QuestRow): QuestClassification {
   const isAdvanced = quest.CategoryId === 16
   return {
     name: nameByObjectives(quest),

@@ -56,7 +56,7 @@ export function namesItself(run: ActionRun): boolean {
 /** Their sentences speak of a step or a place, as if one stood there. */
 const STEPS_ONLY: ReadonlySet<ActionName> = new Set(['grim-forest-daily', 'cursed-city-daily', 'quest-claim-all'])
 
-export function describeOutcome(outcome: ActionOutcome): string {
+function describeOutcome(outcome: ActionOutcome): string {
   if (!('error' in outcome)) return describeSuccess(outcome)
   const { code, message } = outcome.error
   const rest = stripCodePrefix(code, message)

@@ -36,7 +36,7 @@ export interface CopySection {
   save: (accountId: number, value: unknown) => unknown
 }
 
-export interface CopyReview {
+interface CopyReview {
   /** In the order in which they are saved. */
   sections: CopySection[]
   skipped: CopyPreview['skipped']

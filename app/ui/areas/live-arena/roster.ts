@@ -14,7 +14,7 @@ interface RosterState {
 }
 
 /** The champions of an account, read once and then when the operator wants it. */
-export class Roster extends Listenable<RosterState> {
+class Roster extends Listenable<RosterState> {
   readonly #identity: AccountIdentity | null
   #wasRead = false
 

@@ -52,7 +52,7 @@ interface BannerArtImageProps {
 }
 
 /** A new picture needs a new key: a failure is remembered. */
-export function BannerArtImage(props: BannerArtImageProps) {
+function BannerArtImage(props: BannerArtImageProps) {
   const { src, layout, defaultSrc, baseline, fallback, factionScene } = props
   const [failures, setFailures] = useState(0)
   const sources = src === defaultSrc ? [src] : [src, defaultSrc]
