@@ -107,6 +107,9 @@ suite('An area’s editor', { concurrency: 4 }, () => {
       await openTab()
       await shown.waitFor({ state: 'attached' })
       await unsaved.waitFor()
+      await page.reload()
+      await openTab()
+      await shown.waitFor({ state: 'attached' })
 
       await page.getByRole('tab', { name: 'Rowan', exact: true }).click()
       await openTab()

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { messageOf } from '../../../shared/message-of.ts'
+import { nullable, oneOf, record, string } from '../../../shared/shape.ts'
 import type {
   GearSquad,
   SquadGearAreaView,
@@ -25,7 +26,10 @@ import { judgeGear, targetHeroes } from './gear-verdict.ts'
 import { SavedSquads } from './saved-squads.tsx'
 import { TeamChoice } from './team-choice.tsx'
 
-const drafts = new Drafts<SquadGearSelection>()
+const drafts = new Drafts<SquadGearSelection>(
+  'team-gear',
+  record({ teamId: nullable(string), squadId: nullable(string), liveScope: oneOf('tags', 'preset') }),
+)
 
 interface TeamGearEditorProps {
   accountId: number | null
