@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { fits, type Shape } from '../../shared/shape.ts'
 import { isEqual } from './keep-equal.ts'
 import { Listenable, useListenable } from './listenable.ts'
@@ -81,6 +81,11 @@ export function useUnsaved<Value extends object>(
   const edited = useListenable(draft)
   const [progress, setProgress] = useState<'idle' | 'saving' | 'saved'>('idle')
   const isChanged = edited !== null && stored !== null && !isEqual(edited, stored)
+  const isStored = edited !== null && stored !== null && !isChanged
+  useEffect(() => {
+    // A window that dies right after a save still finds the draft. It would hide what others save from now on.
+    if (isStored && progress !== 'saving') draft.renew(null)
+  }, [draft, isStored, progress])
   return {
     shown: stored && (edited ?? stored),
     isChanged,
