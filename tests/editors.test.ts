@@ -107,6 +107,9 @@ suite('An area’s editor', { concurrency: 4 }, () => {
       await openTab()
       await shown.waitFor({ state: 'attached' })
       await unsaved.waitFor()
+      await page.reload()
+      await openTab()
+      await shown.waitFor({ state: 'attached' })
 
       await page.getByRole('tab', { name: 'Rowan', exact: true }).click()
       await openTab()
@@ -135,6 +138,17 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await editor.getByText('Set up', { exact: true }).waitFor()
     assert.equal(await recipe.isChecked(), false)
     await editor.getByText('Changes are not saved yet').waitFor()
+  })
+
+  test('shows what others save also where a lost window left a draft that had just been saved', async t => {
+    const { core, page, button, editor } = await open(t, { area: 'Daily quests' })
+    const { enabled: _, ...form } = await core.ask('getForgeSettings', 10_100)
+    await page.evaluate(`localStorage.setItem('corva-unsaved:forge:10100:', '${JSON.stringify(form)}')`)
+    await button('Forge').click()
+    const attempts = editor.getByRole('spinbutton', { name: 'Daily attempts' })
+    await attempts.waitFor()
+    await core.ask('saveForgeSettings', 10_100, { dailyAttempts: 7 })
+    await until(async () => (await attempts.inputValue()) === '7', 'the new number')
   })
 
   test('begins with the reason why its area is held, as the board has it', async t => {

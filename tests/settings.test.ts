@@ -84,7 +84,20 @@ suite('Settings', { concurrency: 4 }, () => {
 
   test('A sell file is told by its rules, and selling waits for one', async t => {
     const file = { ...gearSellDefaults, hasValidFile: true, fileName: 'sell-setup.json', version: 3, ruleCount: 214 }
+    const kept = {
+      at: '',
+      location: 'inbox',
+      primary: null,
+      secondaries: [],
+      sellPrice: 1,
+      sold: false,
+      reason: 'Rare',
+    }
     const { editor, tab } = await open(t, 'Settings', {
+      getGearSellHistory: () => [
+        { ...kept, id: 1, rankId: 5, rarity: 'Rare', slot: 'Boots' },
+        { ...kept, id: 2, rankId: 6, rarity: 4, slot: 3 },
+      ],
       chooseGearSellFile: () => ({ canceled: false, settings: file }),
       saveGearSellSettings: () => ({ ...file, enabled: true }),
     })
@@ -96,5 +109,6 @@ suite('Settings', { concurrency: 4 }, () => {
     await editor.getByText('Loaded sell-setup.json (214 rules). Turn on the switch above to enable selling.').waitFor()
     await selling.click()
     await editor.getByText('Post-fight gear selling enabled for this account.').waitFor()
+    for (const gear of ['5★ Rare Boots [Inbox]', '6★ Epic slot 3 [Inbox]']) await editor.getByText(gear).waitFor()
   })
 })

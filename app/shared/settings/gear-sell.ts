@@ -33,8 +33,8 @@ export interface GearSellHistoryRow {
   id: number
   location: 'inbox' | 'storage'
   rankId: number
-  rarity: number
-  slot: number
+  rarity: number | string
+  slot: number | string
   primary: unknown
   secondaries: unknown[]
   sellPrice: number

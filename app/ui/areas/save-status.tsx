@@ -3,12 +3,13 @@ import { Button } from '../pieces/button.tsx'
 import { EditorFoot } from '../pieces/editor/area-editor.tsx'
 import { AlertBanner, StatusLine } from '../pieces/message.tsx'
 import type { State } from '../pieces/state.tsx'
+import { UnreadFile } from './unread-policy.tsx'
 
 const STATES = { idle: undefined, saving: 'waiting', saved: 'done', error: 'failed', invalid: 'failed' } as const
 const WORDS = { idle: '', saving: 'Saving…', saved: 'Saved', error: 'Not saved', invalid: 'Not saved' }
 
 interface SaveStatusProps {
-  policy: Pick<AutosavedPolicy<object>, 'edited' | 'progress' | 'error' | 'loadError' | 'reload'>
+  policy: Pick<AutosavedPolicy<object>, 'edited' | 'progress' | 'error' | 'loadError' | 'reload' | 'file'>
   /** No account, nothing to load */
   accountId: number | undefined
   loading?: string
@@ -25,7 +26,7 @@ export function SaveStatus(props: SaveStatusProps) {
   const { policy, accountId, loading = 'Loading saved policy…', words } = props
   const { readFailure = 'Policy storage error:' } = props
   const { saveFailure = `Last save failed — edit any setting to retry. ${readFailure}`, invalid } = props
-  const { edited, progress, error, loadError, reload } = policy
+  const { edited, progress, error, loadError, reload, file } = policy
   const isLoading = accountId !== undefined && edited === null && loadError === null
   const state: State | undefined = isLoading ? undefined : STATES[progress]
   return (
@@ -34,6 +35,7 @@ export function SaveStatus(props: SaveStatusProps) {
       <EditorFoot>
         {loadError !== null && (
           <AlertBanner tone="error" action={<Button onClick={reload}>Reload settings</Button>}>
+            <UnreadFile file={file} />
             {readFailure} {loadError}
           </AlertBanner>
         )}

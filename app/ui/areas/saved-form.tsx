@@ -1,7 +1,8 @@
 import type { FormEvent, ReactNode } from 'react'
+import type { PolicyName } from '../../shared/requests.ts'
 import { fits, type Shape } from '../../shared/shape.ts'
 import type { AreaPolicy } from '../feeds/area-policies.ts'
-import { type Drafts, useUnsaved } from '../feeds/unsaved.ts'
+import { Drafts, useUnsaved } from '../feeds/unsaved.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 import { FirstStep } from './first-step.tsx'
 import { SaveButton } from './save-button.tsx'
@@ -13,6 +14,11 @@ export type FormOf<Policy> = Omit<Policy, 'enabled'>
 export interface FormProps<Policy> {
   form: FormOf<Policy>
   edit: (patch: Partial<FormOf<Policy>>) => void
+}
+
+/** Begun forms of an area, named as its policy is */
+export function formDrafts<Policy extends { enabled: boolean }>(policy: PolicyName, shape: Shape<Policy>) {
+  return new Drafts<FormOf<Policy>>(policy, { fault: form => shape.fault({ ...(form as object), enabled: true }) })
 }
 
 interface SavedFormProps<Policy extends { enabled: boolean }> {

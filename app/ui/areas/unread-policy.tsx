@@ -3,8 +3,18 @@ import { Button } from '../pieces/button.tsx'
 import { EditorFoot } from '../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../pieces/message.tsx'
 
+/** What can be done about settings whose file is damaged. A file that is only held for a moment can be read again. */
+export function UnreadFile({ file }: { file: string }) {
+  return (
+    <p>
+      These settings can’t be read, and nothing resets them by itself. If reading them again doesn’t help, mend their
+      file, or move it away to start with the defaults: <code className="mono">{file}</code> in Corvane’s data folder.
+    </p>
+  )
+}
+
 interface UnreadPolicyProps {
-  policy: Pick<AccountPolicyState<object>, 'error' | 'reload'>
+  policy: Pick<AccountPolicyState<object>, 'error' | 'reload' | 'file'>
   /** Whether the account can be asked, and what to do first where it cannot */
   open?: boolean
   select?: string
@@ -12,11 +22,12 @@ interface UnreadPolicyProps {
 }
 
 /** Stands where the settings will be. */
-export function UnreadPolicy({ policy: { error, reload }, open = true, select, loading }: UnreadPolicyProps) {
+export function UnreadPolicy({ policy: { error, reload, file }, open = true, select, loading }: UnreadPolicyProps) {
   if (!open) return <EmptyFamilyNote>{select}</EmptyFamilyNote>
   if (error === null) return <Loading>{loading}</Loading>
   return (
     <AlertBanner tone="error" action={<Button onClick={reload}>Reload settings</Button>}>
+      <UnreadFile file={file} />
       {error}
     </AlertBanner>
   )

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
+import type { PolicyName } from '../../shared/requests.ts'
 import { AccountRecord, type Change, type RecordSource, type RecordState } from './account-record.ts'
 import { useKeyed, useLatest } from './keyed.ts'
 import { useListenable } from './listenable.ts'
@@ -20,6 +21,8 @@ export interface AccountPolicyState<Value, Patch = Partial<Value>> extends Recor
   change: (change: Change<Value, Patch>) => Promise<boolean>
   /** Forgets the record and reads it again. */
   reload: () => void
+  /** Where it is in Corvane’s data folder, for an operator who has to mend it */
+  file: string
 }
 
 /** One settings record of one account for one view. Each view reads for itself; announcements keep them all alike. */
@@ -50,5 +53,12 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
     [record, latest],
   )
   const reload = useCallback(() => setReading(count => count + 1), [])
-  return { ...state, update, change, reload }
+  return { ...state, update, change, reload, file: fileOf(policy, accountId) }
+}
+
+const PLAINLY_NAMED: PolicyName[] = ['campaign-team', 'gear-sell', 'run-order']
+
+function fileOf(policy: PolicyName, accountId: number | null | undefined): string {
+  if (policy === 'daily') return 'daily-policy.sqlite'
+  return `${policy}/${accountId}${PLAINLY_NAMED.includes(policy) ? '' : '.settings'}.json`
 }

@@ -27,6 +27,8 @@ export interface AutosavedPolicy<Value> extends AutosaveState<Value> {
   /** Why there is nothing to edit */
   loadError: string | null
   reload: () => void
+  /** Where the record is in Corvane’s data folder */
+  file: string
 }
 
 /**
@@ -61,5 +63,6 @@ export function useAutosavedPolicy<Name extends PolicyName, Value extends object
   }, [autosave, record.value])
 
   const state = useListenable(autosave)
-  return { ...state, stored: record.value, edit: autosave.edit, loadError: record.error, reload: record.reload }
+  const { value: stored, error: loadError, reload, file } = record
+  return { ...state, stored, edit: autosave.edit, loadError, reload, file }
 }

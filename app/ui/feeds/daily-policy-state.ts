@@ -18,6 +18,8 @@ export interface DailyPolicyState {
   /** Answers whether it was saved. */
   save: (patch: Partial<DailyPolicy>) => Promise<boolean>
   reload: () => void
+  /** Where it is in Corvane’s data folder, with those of all other accounts */
+  file: string
 }
 
 /** The daily policy of a client’s account, with what the routine makes of it. */
@@ -42,6 +44,7 @@ export function useDailyPolicy(client: Client): DailyPolicyState {
     error,
     gateReasons,
     reasons,
+    file: policy.file,
     routine,
     routineError,
     async save(patch) {

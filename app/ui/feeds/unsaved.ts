@@ -1,23 +1,58 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { fits, type Shape } from '../../shared/shape.ts'
 import { isEqual } from './keep-equal.ts'
 import { Listenable, useListenable } from './listenable.ts'
 
-/** Null while nothing is edited */
-type Draft<Value> = Listenable<Value | null>
-
 /**
  * What operators have begun to edit, and neither saved nor taken back. It belongs to the account, whichever client shows
- * that, and outlives the editor: whoever opens it again goes on from there.
+ * that, and outlives the editor and the page: whoever opens it again goes on from there.
  */
 export class Drafts<Value> {
+  readonly #name: string
+  readonly #shape: Shape<Value>
   readonly #drafts = new Map<string, Draft<Value>>()
+
+  /** The name tells them from the drafts of other editors. What an earlier page left counts only in this shape. */
+  constructor(name: string, shape: Shape<Value>) {
+    this.#name = name
+    this.#shape = shape
+  }
 
   /** `part` tells several drafts of one account apart. */
   of(accountId: number | null | undefined, part = ''): Draft<Value> {
-    const key = `${accountId}:${part}`
-    const draft = this.#drafts.get(key) ?? new Listenable<Value | null>(null)
+    const key = `corva-unsaved:${this.#name}:${accountId}:${part}`
+    const draft = this.#drafts.get(key) ?? new Draft(key, this.#shape)
     this.#drafts.set(key, draft)
     return draft
+  }
+}
+
+/** Null while nothing is edited */
+class Draft<Value> extends Listenable<Value | null> {
+  readonly #key: string
+
+  constructor(key: string, shape: Shape<Value>) {
+    super(keptDraft(key, shape))
+    this.#key = key
+  }
+
+  override renew(edited: Value | null): void {
+    super.renew(edited)
+    try {
+      if (edited === null) localStorage.removeItem(this.#key)
+      else localStorage.setItem(this.#key, JSON.stringify(edited))
+    } catch (failure) {
+      console.warn('Unsaved changes are kept only until the page is loaded again.', failure)
+    }
+  }
+}
+
+function keptDraft<Value>(key: string, shape: Shape<Value>): Value | null {
+  try {
+    const kept: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
+    return fits(shape, kept) ? kept : null
+  } catch {
+    return null
   }
 }
 
@@ -46,6 +81,11 @@ export function useUnsaved<Value extends object>(
   const edited = useListenable(draft)
   const [progress, setProgress] = useState<'idle' | 'saving' | 'saved'>('idle')
   const isChanged = edited !== null && stored !== null && !isEqual(edited, stored)
+  const isStored = edited !== null && stored !== null && !isChanged
+  useEffect(() => {
+    // A window that dies right after a save still finds the draft. It would hide what others save from now on.
+    if (isStored && progress !== 'saving') draft.renew(null)
+  }, [draft, isStored, progress])
   return {
     shown: stored && (edited ?? stored),
     isChanged,

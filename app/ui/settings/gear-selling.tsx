@@ -13,6 +13,7 @@ import { AlertBanner, EmptyState, StatusLine } from '../pieces/message.tsx'
 import { Section } from '../pieces/section.tsx'
 import { Switch } from '../pieces/switch.tsx'
 import { formatCount, formatLocalDateTime } from '../words/figures.ts'
+import { gearName } from '../words/gear-names.ts'
 
 interface Account {
   id: number
@@ -186,8 +187,8 @@ function Decisions({ rows }: { rows: readonly GearSellHistoryRow[] }) {
 }
 
 /** Such as "5★ Rare Boots (SPD 12 · HP 240, DEF 18) [Inbox]" */
-function describeGear({ rankId, rarity, slot, primary, secondaries, location }: GearSellHistoryRow): string {
+function describeGear({ primary, secondaries, location, ...gear }: GearSellHistoryRow): string {
   const stats = [primary, secondaries.join(', ')].filter(Boolean).join(' · ')
   const place = location === 'inbox' ? ' [Inbox]' : ''
-  return `${rankId}★ ${rarity} ${slot}${stats && ` (${stats})`}${place}`
+  return `${gearName(gear)}${stats && ` (${stats})`}${place}`
 }

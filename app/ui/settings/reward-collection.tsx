@@ -1,6 +1,7 @@
 import type { ArenaMode } from '../../shared/requests.ts'
 import type { QuestRewardSections } from '../../shared/settings/quest-rewards.ts'
 import type { RewardOptIn } from '../../shared/settings/reward-opt-in.ts'
+import { UnreadFile } from '../areas/unread-policy.tsx'
 import { accountSource } from '../feeds/account-identity.ts'
 import { type AccountPolicySource, useAccountPolicy } from '../feeds/account-policy.ts'
 import { useAnswer } from '../feeds/answer.ts'
@@ -92,7 +93,7 @@ interface RewardOptInSwitchProps {
   policy: ReturnType<typeof useAccountPolicy<RewardOptIn>>
 }
 
-function RewardOptInSwitch({ label, name, failure, policy: { value, error, change } }: RewardOptInSwitchProps) {
+function RewardOptInSwitch({ label, name, failure, policy: { value, error, change, file } }: RewardOptInSwitchProps) {
   return (
     <div>
       <RewardSwitch
@@ -104,6 +105,7 @@ function RewardOptInSwitch({ label, name, failure, policy: { value, error, chang
       />
       {error !== null && (
         <AlertBanner tone="error">
+          {!value && <UnreadFile file={file} />}
           {failure} {error}
         </AlertBanner>
       )}
@@ -124,7 +126,7 @@ function ArenaWeeklyReward({ source, mode, label }: { source: Source; mode: Aren
 
 function QuestRewards({ source }: { source: Source }) {
   const { getQuestRewardsSettings: load, saveQuestRewardsSettings } = window.api
-  const { value, error, change } = useAccountPolicy<QuestRewardSections>({
+  const { value, error, change, file } = useAccountPolicy<QuestRewardSections>({
     ...source,
     policy: 'quest-rewards',
     load,
@@ -149,7 +151,12 @@ function QuestRewards({ source }: { source: Source }) {
           />
         ))}
       </div>
-      {error !== null && <AlertBanner tone="error">Quest reward settings: {error}</AlertBanner>}
+      {error !== null && (
+        <AlertBanner tone="error">
+          {!value && <UnreadFile file={file} />}
+          Quest reward settings: {error}
+        </AlertBanner>
+      )}
     </Section>
   )
 }
@@ -176,7 +183,12 @@ function HourlyGifts() {
         setting defaults to on.
       </Note>
       {!answer && failure === null && <Loading>Loading saved setting…</Loading>}
-      {failure !== null && <AlertBanner tone="error">Playtime reward settings: {failure}</AlertBanner>}
+      {failure !== null && (
+        <AlertBanner tone="error">
+          {!answer && <UnreadFile file="playtime-rewards/settings.json" />}
+          Playtime reward settings: {failure}
+        </AlertBanner>
+      )}
     </Section>
   )
 }

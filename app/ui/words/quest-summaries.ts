@@ -1,6 +1,7 @@
-import { boolean, either, having, type Infer, integer, list, string } from '../../shared/shape.ts'
+import { boolean, either, having, integer, list, string } from '../../shared/shape.ts'
 import { championName } from './champion-names.ts'
 import { formatCount } from './figures.ts'
+import { gearName, RARITIES } from './gear-names.ts'
 import { counted, keysSpentSuffix, sentences } from './phrases.ts'
 import { questDescription } from './quest-words.ts'
 import { maybe, type SummaryTeller, teller } from './summary-teller.ts'
@@ -11,10 +12,8 @@ const crafted = { inbox: boolean, questCredited: boolean }
 
 /** Any other is named by its number. */
 const AFFINITIES = [null, 'Magic', 'Force', 'Spirit', 'Void']
-const RARITIES: Record<number, string> = { 3: 'Rare', 4: 'Epic', 5: 'Legendary', 6: 'Mythical' }
 const RESILIENCE = 37
 
-/** The engine names rarity and slot in a word, or by the game’s number. */
 const soldItem = having({
   sold: boolean,
   rankId: integer,
@@ -132,7 +131,7 @@ export const questSummaries: Record<string, SummaryTeller> = {
           return `Post-fight gear: kept all ${kept} newly earned ${kept === 1 ? 'piece' : 'pieces'}.`
         case 'sold': {
           const gone = (items ?? []).filter(item => item.sold)
-          const named = gone.map(gearName)
+          const named = gone.map(piece => `${gearName(piece)} #${piece.id}`)
           return sentences(
             `Post-fight gear: sold ${sold} (+${formatCount(silverEarned)} silver)${kept > 0 ? `, kept ${kept}` : ''}.`,
             gone.length > 0 && `${named.join(', ')}.`,
@@ -157,11 +156,6 @@ export const questSummaries: Record<string, SummaryTeller> = {
     ({ countCollected, countRequired, observedSpend }) =>
       `Grim Forest Advanced quest reached ${countCollected}/${countRequired} after using ${observedSpend} Distorted Energy.`,
   ),
-}
-
-function gearName({ rankId, rarity, slot, id }: Infer<typeof soldItem>): string {
-  const rarityWord = typeof rarity === 'string' ? rarity : (RARITIES[rarity] ?? `rarity ${rarity}`)
-  return `${rankId}★ ${rarityWord} ${typeof slot === 'string' ? slot : `slot ${slot}`} #${id}`
 }
 
 function questText({ questPrototypeId, countRequired }: { questPrototypeId: number; countRequired: number }): string {

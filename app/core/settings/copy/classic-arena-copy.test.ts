@@ -102,10 +102,10 @@ test('a preview lists what would change and writes nothing', async () => {
   )
   assert.deepEqual(skipped, [
     { area: 'Live Arena', reason: 'The source has no saved settings for this area.' },
-    ...['Dungeons & keeps', 'Cursed City (Sintranos)', 'Forge', 'Faction Wars'].map(area => ({
-      area,
-      reason: 'Not copied. Set it up in this account.',
-    })),
+    ...[
+      ...['Dungeons & keeps', 'Cursed City (Sintranos)', 'Forge', 'Faction Wars'],
+      ...['Weekly Arena rewards', 'Gear Selling', 'Team and gear'],
+    ].map(area => ({ area, reason: 'Not copied. Set it up in this account.' })),
   ])
   assert.deepEqual(
     { ...rest, token: '' },

@@ -43,6 +43,9 @@ interface CopyReview {
   warnings: CopyWarning[]
 }
 
+/** What an account has set up outside its areas, as the window calls it, and no copy takes over */
+const LEFT_BESIDE_AREAS = ['Weekly Arena rewards', 'Gear Selling', 'Team and gear']
+
 /** Compares everything that a copy would take over. The rosters are only needed for champions. */
 export function reviewCopy(
   stores: SettingsStores,
@@ -63,7 +66,8 @@ export function reviewCopy(
   if (scope === 'all-areas') {
     const copied = owners.map(owner => owner.area)
     const left = RUN_ORDER_AREAS.filter(area => !hasSwitchInRunOrder(area) && !copied.includes(area))
-    for (const area of left) review.skipped.push({ area, reason: 'Not copied. Set it up in this account.' })
+    for (const area of [...left, ...LEFT_BESIDE_AREAS])
+      review.skipped.push({ area, reason: 'Not copied. Set it up in this account.' })
   }
   if (scope === 'all-areas' && (include.order || include.switches))
     review.sections.push(runOrderSection(stores.runOrder, accountIds, include))

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { AccountIdentity } from '../../../shared/observation.ts'
-import type { CampaignTeam } from '../../../shared/settings/campaign-team.ts'
+import { type CampaignTeam, campaignTeam } from '../../../shared/settings/campaign-team.ts'
+import { INT32_MAX, integerIn, list, nullable, record } from '../../../shared/shape.ts'
 import { useAccountPolicy } from '../../feeds/account-policy.ts'
 import { useCommand } from '../../feeds/command.ts'
 import { isEqual } from '../../feeds/keep-equal.ts'
@@ -27,7 +28,13 @@ interface TeamChoice {
   slots: CampaignTeam
 }
 
-const choices = new Drafts<TeamChoice>()
+const choices = new Drafts<TeamChoice>(
+  'campaign-team',
+  record({
+    replaced: record({ slots: nullable(campaignTeam) }),
+    slots: list(integerIn(0, INT32_MAX), { min: 4, max: 4 }),
+  }),
+)
 const NOBODY: CampaignTeam = [0, 0, 0, 0]
 
 /** Who fights the daily Campaign battles. */

@@ -16,7 +16,7 @@ interface AdvancedQuestsProps {
 
 /** What the account may spend on advanced quests. */
 export function AdvancedQuests({ client, policy, isShown }: AdvancedQuestsProps) {
-  const { settings, busy, error, reasons, gateReasons, save, reload } = policy
+  const { settings, busy, error, reasons, gateReasons, save, reload, file } = policy
   const disabled = reasons.length > 0 || !settings
   return (
     <>
@@ -54,6 +54,12 @@ export function AdvancedQuests({ client, policy, isShown }: AdvancedQuestsProps)
             }
           >
             Daily quests settings: {error}
+            {!settings && error.startsWith('DAILY_POLICY_DB_') && (
+              <p>
+                The file is <code className="mono">{file}</code> in Corvane’s data folder. It holds these settings for
+                all accounts, and counts anew when Corvane starts.
+              </p>
+            )}
           </AlertBanner>
         )}
       </EditorFoot>

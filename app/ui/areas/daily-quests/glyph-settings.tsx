@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
-import type { GlyphPolicy } from '../../../shared/settings/daily-policy.ts'
+import { type GlyphPolicy, glyphPolicy } from '../../../shared/settings/daily-policy.ts'
+import { integer, list, record } from '../../../shared/shape.ts'
 import { AccountPolls, useAccountPoll } from '../../feeds/account-polls.ts'
 import type { DailyPolicyState } from '../../feeds/daily-policy-state.ts'
 import { Drafts, useUnsaved } from '../../feeds/unsaved.ts'
@@ -25,7 +26,10 @@ const stocks = new AccountPolls(identity => window.api.getGlyphStock(identity), 
 /** Nothing chosen is stored as no policy. */
 const NO_GLYPHS: GlyphPolicy = { gearLevel: 0, materialIds: [] }
 
-const drafts = new Drafts<GlyphPolicy>()
+const drafts = new Drafts<GlyphPolicy>(
+  'glyphs',
+  record({ ...glyphPolicy.members, materialIds: list(integer, { distinct: true }) }),
+)
 
 const LEVELS = GLYPH_GEAR_LEVELS.map(value => ({ value, label: value === 0 ? '0' : `+${value}` }))
 const TYPES = GLYPH_TYPES.map(value => ({ value, label: value }))

@@ -1,18 +1,17 @@
 import { type DungeonReplayPolicy, dungeonReplayPolicy } from '../../../shared/settings/dungeon-replay.ts'
 import { useDungeonReplayPolicy } from '../../feeds/area-policies.ts'
-import { Drafts } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Field } from '../../pieces/field.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { Columns, Section } from '../../pieces/section.tsx'
-import { type FormOf, type FormProps, SavedForm } from '../saved-form.tsx'
+import { type FormProps, formDrafts, SavedForm } from '../saved-form.tsx'
 import { EnergyBar } from './energy-bar.tsx'
 import { PotionMixing } from './potion-mixing.tsx'
 import { ReplayStages } from './replay-stages.tsx'
 
 export type DungeonFormProps = FormProps<DungeonReplayPolicy>
 
-const drafts = new Drafts<FormOf<DungeonReplayPolicy>>()
+const drafts = formDrafts('dungeon-replay', dungeonReplayPolicy)
 const ENERGY = { min: 0, max: 100_000 }
 
 /** How much energy replays may take, and which stages they repeat. */

@@ -4,11 +4,12 @@ import { validatedSource } from '../../feeds/account-identity.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
-import { AlertBanner, EmptyFamilyNote, Note, StatusLine } from '../../pieces/message.tsx'
+import { EmptyFamilyNote, Note, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { FACTION_CRYPTS } from '../../words/factions.ts'
 import { squadChoices, teamChoices } from '../../words/squads.ts'
+import { UnreadSquads } from '../team/unread-squads.tsx'
 import { PolicyTroubles } from '../unread-policy.tsx'
 import { useEagerChanges } from './eager-changes.ts'
 
@@ -48,7 +49,7 @@ export function CryptTeams({ client }: { client: Client }) {
       label="Faction Wars team settings"
       aside={<StatusLine>{busy && 'Saving…'}</StatusLine>}
     >
-      {error !== null && <AlertBanner tone="error">{error}</AlertBanner>}
+      {error !== null && <UnreadSquads accountId={accountId} error={error} />}
       <PolicyTroubles open error={refusal} failure="Preset change could not be saved." />
       <Note>Use a saved squad with a Rare champion for the Rare quest.</Note>
       {!open && <EmptyFamilyNote>Select a validated account to configure teams.</EmptyFamilyNote>}

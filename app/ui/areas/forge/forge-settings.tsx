@@ -1,9 +1,8 @@
 import './forge.css'
-import { type ForgePolicy, forgePolicy } from '../../../shared/settings/forge.ts'
-import { INT32_MAX } from '../../../shared/shape.ts'
+import { type ForgePolicy, forgePolicy, RELIC_SLOTS } from '../../../shared/settings/forge.ts'
+import { INT32_MAX, integerIn, list, record } from '../../../shared/shape.ts'
 import { accountOf } from '../../../shared/snapshot/reading.ts'
 import { useForgePolicy } from '../../feeds/area-policies.ts'
-import { Drafts } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Checkbox } from '../../pieces/choice.tsx'
 import { Field } from '../../pieces/field.tsx'
@@ -12,10 +11,14 @@ import { NumberField } from '../../pieces/number-field.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { formatCount } from '../../words/figures.ts'
-import { type FormOf, SavedForm } from '../saved-form.tsx'
+import { formDrafts, SavedForm } from '../saved-form.tsx'
 import { RelicMix } from './relic-mix.tsx'
 
-const drafts = new Drafts<FormOf<ForgePolicy>>()
+const drafts = formDrafts<ForgePolicy>(
+  'forge',
+  // A mix may be half chosen.
+  record({ ...forgePolicy.members, relicSlots: list(integerIn(0, INT32_MAX), { max: RELIC_SLOTS }) }),
+)
 
 const RECIPES: { id: ForgePolicy['recipeIds'][number]; name: string; silver: number }[] = [
   { id: 37_010, name: 'Resilience 3–4 stars', silver: 1000 },

@@ -11,6 +11,7 @@ import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import { EditorUnavailableNotice, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
+import { UnreadFile } from '../unread-policy.tsx'
 import { KeyWeek } from './key-week.tsx'
 
 export function IronTwinsEditor(props: EditorPanelProps) {
@@ -42,7 +43,7 @@ export function IronTwinsEditor(props: EditorPanelProps) {
   )
 }
 
-function Refills({ policy: { value, error, change } }: { policy: AccountPolicyState<IronTwinsPolicy> }) {
+function Refills({ policy: { value, error, change, file } }: { policy: AccountPolicyState<IronTwinsPolicy> }) {
   return (
     <>
       {value && <KeyWeek withRefill={value.purchaseSundayKeys} />}
@@ -54,6 +55,7 @@ function Refills({ policy: { value, error, change } }: { policy: AccountPolicySt
           onChange={purchaseSundayKeys => change(() => ({ purchaseSundayKeys }))}
         />
         {error !== null && <EditorUnavailableNotice title="Iron Twins policy error" detail={error} />}
+        {error !== null && !value && <UnreadFile file={file} />}
       </Section>
       <Section title="Stage 15 Super Raids" aside={<Badge>20 Energy / attempt</Badge>}>
         <p>Runs use the fortress keys on hand. A victory also costs one key. Keys reset at 00:00 UTC.</p>

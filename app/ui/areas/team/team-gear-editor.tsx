@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { messageOf } from '../../../shared/message-of.ts'
+import { nullable, oneOf, record, string } from '../../../shared/shape.ts'
 import type {
   GearSquad,
   SquadGearAreaView,
@@ -24,8 +25,12 @@ import { GearLine } from './gear-line.tsx'
 import { judgeGear, targetHeroes } from './gear-verdict.ts'
 import { SavedSquads } from './saved-squads.tsx'
 import { TeamChoice } from './team-choice.tsx'
+import { UnreadSquads } from './unread-squads.tsx'
 
-const drafts = new Drafts<SquadGearSelection>()
+const drafts = new Drafts<SquadGearSelection>(
+  'team-gear',
+  record({ teamId: nullable(string), squadId: nullable(string), liveScope: oneOf('tags', 'preset') }),
+)
 
 interface TeamGearEditorProps {
   accountId: number | null
@@ -55,7 +60,7 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
   const draft = useUnsaved(drafts.of(accountId, area), answer?.view.selection ?? null, store)
 
   if (accountId === null) return <EmptyFamilyNote>Waiting for an identified account.</EmptyFamilyNote>
-  if (error !== null) return <AlertBanner tone="error">{error}</AlertBanner>
+  if (error !== null) return <UnreadSquads accountId={accountId} error={error} />
   if (!answer || !draft.shown) return <Loading>Loading team and gear…</Loading>
 
   const { catalog, view } = answer
