@@ -72,6 +72,18 @@ suite('The fleet', { concurrency: 4 }, () => {
     assert.equal(preset, 'until-resumed')
   })
 
+  test('A page that is loaded anew still knows whose game it is that does not answer', async t => {
+    const { page, core, button } = await open(t, new PlayedDay())
+    core.botStates[10200] = 'running'
+    await button('Stop Rowan').waitFor()
+    const events = [{ at: '2026-01-01T00:00:00Z', kind: 'lifecycle', message: 'Observer spawning' } as const]
+    const { clients } = core.workspace
+    core.change(clients.map(client => (client.pid === 102 ? { ...client, result: null, events } : client)))
+    await page.reload()
+    await button('Stop Rowan').waitFor()
+    await button('Stuck. Status details for Rowan').waitFor()
+  })
+
   test('A game can be ended from its card while its read is fresh, but never a made-up one', async t => {
     for (const mode of ['demo', 'live'] as const) {
       const { page, core, button } = await open(t, new PlayedDay(sampleClients(1)))
