@@ -84,6 +84,20 @@ suite('The fleet', { concurrency: 4 }, () => {
     await button('Stuck. Status details for Rowan').waitFor()
   })
 
+  test('However many accounts hang in the strip, one that needs the operator says why', async t => {
+    for (const count of [3, 7, 12]) {
+      const core = new PlayedDay(sampleClients(count))
+      core.answers.setMiniMode = () => null
+      const [first] = core.workspace.clients
+      if (first) first.result = { ok: false, code: 'ENGINE_CONNECT_REFUSED', message: 'No answer.' }
+      const { page, button } = await open(t, core)
+      await button('Mini mode').click()
+      const card = page.locator('.account-card[data-state="error"]').first()
+      await card.getByText('Engine silent', { exact: true }).waitFor()
+      await page.close()
+    }
+  })
+
   test('A game can be ended from its card while its read is fresh, but never a made-up one', async t => {
     for (const mode of ['demo', 'live'] as const) {
       const { page, core, button } = await open(t, new PlayedDay(sampleClients(1)))
