@@ -15,6 +15,7 @@ const BY_CODE: Record<string, string> = {
 
 /** The same for sentences without a code */
 const IN_SHORT: [long: RegExp, short: string][] = [
+  [/^(?:the stored policy|Saved Campaign team) for account \d+ is unreadable/, 'settings unreadable'],
   [/^reward unclaimed: see (Account Settings, Quest rewards) — /, 'unclaimed: $1 — '],
   [/^Market stock checked\. Next refresh at /, 'next Market stock at '],
   [/^a finished background run \(.*/, 'waiting for the results of the last battle'],
