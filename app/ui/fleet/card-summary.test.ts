@@ -222,6 +222,18 @@ const states: [
     'Forge craft · no keys',
   ],
   [
+    'an area that has dropped out',
+    {
+      routine: {
+        ...row({ cause: 'All done.' }),
+        reasons: ['IRON_TWINS_POLICY_CORRUPT: the stored policy is no JSON.'],
+      },
+    },
+    'held',
+    'Stuck',
+    'Iron Twins: settings unreadable',
+  ],
+  [
     'a boss that the way up can still bring',
     {
       routine: row({

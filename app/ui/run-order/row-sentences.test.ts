@@ -53,7 +53,7 @@ const rules: [told: string, expected: string][] = [
 for (const [told, expected] of rules) test(`The rules say "${expected}"`, () => assert.equal(told, expected))
 
 function status(selection: RoutineTaskRow | null, ...skipped: RoutineTaskRow[]): RoutineStatus {
-  return { selection: selection && { ...selection, skipped }, notices: [] } as unknown as RoutineStatus
+  return { selection: selection && { ...selection, skipped }, reasons: [], notices: [] } as unknown as RoutineStatus
 }
 
 const task = (action: string, state: RoutineTaskRow['state'], cause: string | null = null) => ({ action, state, cause })
