@@ -72,6 +72,32 @@ suite('The fleet', { concurrency: 4 }, () => {
     assert.equal(preset, 'until-resumed')
   })
 
+  test('A page that is loaded anew still knows whose game it is that does not answer', async t => {
+    const { page, core, button } = await open(t, new PlayedDay())
+    core.botStates[10200] = 'running'
+    await button('Stop Rowan').waitFor()
+    const events = [{ at: '2026-01-01T00:00:00Z', kind: 'lifecycle', message: 'Observer spawning' } as const]
+    const { clients } = core.workspace
+    core.change(clients.map(client => (client.pid === 102 ? { ...client, result: null, events } : client)))
+    await page.reload()
+    await button('Stop Rowan').waitFor()
+    await button('Stuck. Status details for Rowan').waitFor()
+  })
+
+  test('However many accounts hang in the strip, one that needs the operator says why', async t => {
+    for (const count of [3, 7, 12]) {
+      const core = new PlayedDay(sampleClients(count))
+      core.answers.setMiniMode = () => null
+      const [first] = core.workspace.clients
+      if (first) first.result = { ok: false, code: 'ENGINE_CONNECT_REFUSED', message: 'No answer.' }
+      const { page, button } = await open(t, core)
+      await button('Mini mode').click()
+      const card = page.locator('.account-card[data-state="error"]').first()
+      await card.getByText('Engine silent', { exact: true }).waitFor()
+      await page.close()
+    }
+  })
+
   test('A game can be ended from its card while its read is fresh, but never a made-up one', async t => {
     for (const mode of ['demo', 'live'] as const) {
       const { page, core, button } = await open(t, new PlayedDay(sampleClients(1)))

@@ -123,7 +123,7 @@ suite('What was done', { concurrency: 4 }, () => {
   })
 
   test('A game that ended while its account was started is told in red until that is read', async t => {
-    const { core, button, rows } = await open(t, [sampleRun('one')])
+    const { page, core, button, rows } = await open(t, [sampleRun('one')])
     const gameEndedAt = at(0)
     core.answers.getAccountBotStatus = ({ accountId }: AccountIdentity) =>
       accountId === 10200 ? { state: 'stopped', gameEndedAt } : { state: 'stopped' }
@@ -131,7 +131,10 @@ suite('What was done', { concurrency: 4 }, () => {
     // Ember was stopped before.
     core.change(core.workspace.clients.filter(({ pid }) => pid !== 102 && pid !== 104))
     const message = 'Rowan is no longer played: its game has ended.'
-    await button(`Latest activity: ${message} · Open Activity Chronicle`).click()
+    const ticker = button(`Latest activity: ${message} · Open Activity Chronicle`)
+    await ticker.waitFor()
+    await page.reload()
+    await ticker.click()
     const alarm = rows.filter({ hasText: message })
     await alarm.locator('[data-state="error"]').waitFor()
     await button('Errors').click()

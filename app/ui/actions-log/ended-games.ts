@@ -1,29 +1,30 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { AccountIdentity } from '../../shared/observation.ts'
+import { useSteady } from '../feeds/keyed.ts'
+import { rememberedGames, rememberGames, type ShownGame } from '../feeds/shown-games.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
 
 /** A game that ended while its account was started */
-export interface EndedGame {
-  /** The observation session of the game */
-  id: string
-  identity: AccountIdentity
-  /** Whose game it was */
-  name: string
+export interface EndedGame extends ShownGame {
   iso: string
 }
 
 /** The operator may have been away, and the card is gone with the game: each stays until it was read. */
 export function useEndedGames(clients: Client[] | undefined) {
   const [ended, setEnded] = useState<EndedGame[]>([])
-  const known = useRef<Client[]>([])
+  const running = useSteady(clients?.flatMap(gameOf))
+  const known = useRef<ShownGame[]>(undefined)
   const onRead = useCallback((id: string) => setEnded(games => games.filter(game => game.id !== id)), [])
   useEffect(() => {
-    if (!clients) return
-    const gone = known.current.filter(({ sessionId }) => !clients.some(client => client.sessionId === sessionId))
-    known.current = clients
-    for (const { identity, sessionId: id, name } of gone)
-      if (identity) void endOf(identity).then(iso => iso && setEnded(games => [{ id, identity, name, iso }, ...games]))
-  }, [clients])
+    if (!running) return
+    const gone = (known.current ?? rememberedGames()).filter(({ id }) => !running.some(game => game.id === id))
+    known.current = running
+    for (const game of gone)
+      void endOf(game.identity).then(iso => iso && setEnded(games => [{ ...game, iso }, ...games]))
+  }, [running])
+  useEffect(() => {
+    if (running) rememberGames([...ended, ...running])
+  }, [running, ended])
   // An account that is played again needs nobody.
   useEffect(() => {
     const isBack = ({ identity }: EndedGame) =>
@@ -31,6 +32,10 @@ export function useEndedGames(clients: Client[] | undefined) {
     for (const { id, identity } of ended.filter(isBack)) void endOf(identity).then(iso => iso === null && onRead(id))
   }, [clients, ended, onRead])
   return { ended, onRead }
+}
+
+function gameOf({ sessionId: id, identity, name }: Client): ShownGame[] {
+  return identity ? [{ id, identity, name }] : []
 }
 
 /** Null for an account that was stopped before, or is started again. Without an answer of the core nothing is known. */

@@ -154,6 +154,16 @@ const states: [
     'Waiting for a fresh game read (no snapshot yet).',
   ],
   [
+    'a game that this page has never seen answer',
+    {
+      client: client({}, { result: null, readAt: null, identity: null, events: [failure(-20), failure(-61)] }),
+      botState: null,
+    },
+    'error',
+    'Error',
+    'Engine silent',
+  ],
+  [
     'the same before the account is known',
     { client: unidentified, botState: null, routineError: 'No answer.' },
     'idle',
@@ -210,6 +220,31 @@ const states: [
     'waiting',
     'Waiting for resources',
     'Forge craft · no keys',
+  ],
+  [
+    'an area that has dropped out',
+    {
+      routine: {
+        ...row({ cause: 'All done.' }),
+        reasons: ['IRON_TWINS_POLICY_CORRUPT: the stored policy is no JSON.'],
+      },
+    },
+    'held',
+    'Stuck',
+    'Iron Twins: settings unreadable',
+  ],
+  [
+    'a boss that the way up can still bring',
+    {
+      routine: row({
+        cause:
+          'DOOM_TOWER_SILVER_NOT_CLEARED: hero type 22600 has no floor passed. DOOM_TOWER_SILVER_TARGET_ABSENT: Gone.',
+        waitingForActivity: true,
+      }),
+    },
+    'waiting',
+    'Waiting for activity',
+    'The chosen boss is yet to be beaten. The chosen boss is not in this rotation.',
   ],
   [
     'a key that missed its damage',

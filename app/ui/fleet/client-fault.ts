@@ -12,9 +12,11 @@ export function clientFault({ phase, error, result }: ObservedClientView): strin
   return state.Detail ?? state.Status
 }
 
-/** Whether an account has gone unread for so long that somebody must see to it */
-export function isUnread({ readAt }: Client, now: number): boolean {
-  return now - instantOf(readAt) > MINUTE_MS
+/** Whether a game has gone unread for so long that somebody must see to it */
+export function isUnread({ readAt, result, events }: Client, now: number): boolean {
+  // One that this page has never seen answer counts from when it was found.
+  const since = readAt ?? (result === null ? events.at(-1)?.at : null)
+  return now - instantOf(since) > MINUTE_MS
 }
 
 /** What keeps an account from being read. A game that hangs is only heard of now and then: its last failure counts. */

@@ -5,7 +5,7 @@ import { isValidated } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { DAILY_POLICY_FRESH_MS } from '../../shared/time.ts'
 import type { Client } from '../feeds/workspace-mirror.ts'
-import { holdSentence } from '../words/account-holds.ts'
+import { accountHolds, holdSentence } from '../words/account-holds.ts'
 import { sampleAgeMs } from '../words/client-status.ts'
 import { buildDailyQuestRows } from '../words/daily-quest-rows.ts'
 import { withWallTimes } from '../words/figures.ts'
@@ -58,7 +58,7 @@ export function boardRow(area: RunOrderArea, facts: BoardFacts): BoardRow {
     foreground && { label: 'Running', state: 'running', live: true },
   ]
   const badges = live.filter(badge => badge !== false)
-  const activity = badges.length === 0 ? currentActivity(routine?.activities[area], now) : null
+  const activity = badges.length === 0 ? currentActivity(area, routine, now) : null
   // What the operator can do comes first.
   const cause = hold ? holdSentence(hold) : (activity?.cause ?? null)
   return {
@@ -71,9 +71,13 @@ export function boardRow(area: RunOrderArea, facts: BoardFacts): BoardRow {
 }
 
 /** Null for a badge that has run out */
-function currentActivity(status: RoutineActivityStatus | undefined, now: number) {
+function currentActivity(area: RunOrderArea, routine: RoutineStatus | null, now: number) {
+  const status = routine?.activities[area]
   if (!status || (status.until ?? Number.POSITIVE_INFINITY) <= now) return null
   const { state, cause, waitingForOperator } = status
+  // Where nothing is started for the account, nothing is ready.
+  const stop = state === 'ready' && accountHolds(routine).find(({ scope }) => scope === 'account')
+  if (stop) return { badge: ACTIVITY_STATES.waiting, cause: holdSentence(stop) }
   return { badge: waitingForOperator === 'setup' ? NOT_SET_UP : ACTIVITY_STATES[state], cause }
 }
 

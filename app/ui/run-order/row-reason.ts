@@ -1,12 +1,13 @@
 import type { RunOrderArea } from '../../shared/run-order.ts'
+import { demonLordDifficultyName, difficultyName } from '../words/difficulties.ts'
+import { plainCause } from '../words/plain-cause.ts'
 
 /**
- * Codes, and numbers and names by which only the game knows a quest, a stage, a boss, a battle or a screen. The whole
- * sentence stands behind the word.
+ * Numbers and names by which only the game knows a quest, a stage, a boss, a battle or a screen. The whole sentence
+ * stands behind the word.
  */
 const UNTOLD = new RegExp(
   [
-    '^[A-Z_]+: ',
     ' from stage \\d+',
     '(?<=quest|boss stage) \\d+',
     '(?<=\\()stage \\d+, ',
@@ -20,8 +21,14 @@ const UNTOLD = new RegExp(
 export function rowReason(area: RunOrderArea, cause: string): string {
   // The row has just named its area. Where that is the subject, or a place to go to, the sentence needs it.
   const [name] = area.split(' (')
-  const ownName = new RegExp(`(?<=^|[A-Za-z’] )(?<!in )${name} (?!is )`, 'g')
-  const parts = cause.split('\n').map(part => part.replace(UNTOLD, '').replace(ownName, ''))
+  const ownName = new RegExp(`(?<=^|[A-Za-z’] )(?<!in )${name} (?!is |for )`, 'g')
+  const nameOf = area === 'Demon Lord' ? demonLordDifficultyName : difficultyName
+  const parts = cause.split('\n').map(part =>
+    plainCause(part)
+      .replace(UNTOLD, '')
+      .replace(ownName, '')
+      .replace(/^difficulty (\d)/, (_, id) => nameOf(Number(id))),
+  )
   return [...new Set(parts)]
     .join(' · ')
     .replaceAll('Advanced Quest', 'quest')

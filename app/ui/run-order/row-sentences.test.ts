@@ -9,7 +9,9 @@ import { forgeDefaults } from '../../shared/settings/forge.ts'
 import { grimForestDefaults } from '../../shared/settings/grim-forest.ts'
 import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
 import { tagArenaDefaults } from '../../shared/settings/tag-arena.ts'
+import type { Client } from '../feeds/workspace-mirror.ts'
 import { areaActivityState } from './area-activity.ts'
+import { boardRow } from './board-rows.ts'
 import { areaReadiness, causeReadiness, type ReadinessFacts, rowReadiness } from './readiness.ts'
 import { rowReason } from './row-reason.ts'
 import {
@@ -52,7 +54,7 @@ const rules: [told: string, expected: string][] = [
 for (const [told, expected] of rules) test(`The rules say "${expected}"`, () => assert.equal(told, expected))
 
 function status(selection: RoutineTaskRow | null, ...skipped: RoutineTaskRow[]): RoutineStatus {
-  return { selection: selection && { ...selection, skipped }, notices: [] } as unknown as RoutineStatus
+  return { selection: selection && { ...selection, skipped }, reasons: [], notices: [] } as unknown as RoutineStatus
 }
 
 const task = (action: ActionName, state: RoutineTaskRow['state'], cause: string | null = null) => ({
@@ -129,6 +131,18 @@ for (const [what, routine, held] of holds)
     assert.deepEqual(RUN_ORDER_AREAS.filter(isHeld), held)
   })
 
+test('Nothing is ready while nothing can be started for the account', () => {
+  const rowOf = (operationHolds: RoutineStatus['operationHolds']) => {
+    const activities = { Forge: { state: 'ready', cause: 'Craft' } }
+    const routine = { ...status(null), operationHolds, activities } as RoutineStatus
+    return boardRow('Forge', { client: {} as Client, snapshot: null, runs: [], routine, isOpen: true, now: thursday })
+  }
+  assert.equal(rowOf([]).badges[0]?.label, 'Ready')
+  const { badges, cause } = rowOf([{ ...unresolved, kind: 'build', action: '*' }])
+  assert.equal(badges[0]?.label, 'Waiting')
+  assert.match(cause ?? '', /^Clears with an update of Corvane\. /)
+})
+
 const reasons: [area: RunOrderArea, cause: string, shown: string][] = [
   ['Daily quests', 'quest 5 is done (3/3 points)\nquest 6 is done (3/3 points)', 'quest is done'],
   ['Daily quests', '1/3 points', 'Next quest: 1 of 3 done'],
@@ -149,6 +163,26 @@ const reasons: [area: RunOrderArea, cause: string, shown: string][] = [
   ],
   ['Iron Twins', 'the fortress-key balance (resource 1101) is not read', 'the fortress-key balance is not read'],
   ['Forge', 'SETTINGS_UNAVAILABLE: The disk is full.', 'The disk is full.'],
+  [
+    'Daily quests',
+    'reward unclaimed: see Account Settings, Quest rewards — quest 5 is already complete (3/3 points)',
+    'unclaimed: Account Settings, Quest rewards — quest is already complete',
+  ],
+  [
+    'Doom Tower',
+    'a finished background run (state 2) has not been reconciled; the report pickup collects the results first',
+    'waiting for the results of the last battle',
+  ],
+  [
+    'Demon Lord',
+    'difficulty 5 is the next enabled, unrun target; one key, 2 held, 1/4 used',
+    'Ultra-Nightmare is the next enabled, unrun target; one key, 2 held, 1/4 used',
+  ],
+  [
+    'Grim Forest',
+    'leave the Grim Forest for Bastion when Distorted Energy cannot be spent',
+    'leave the Grim Forest for Bastion when Distorted Energy cannot be spent',
+  ],
 ]
 
 for (const [area, cause, shown] of reasons)

@@ -5,8 +5,11 @@ import { selectionRows } from './routine-words.ts'
 
 /** Something that keeps work back, and what clears it. */
 export interface AccountHold {
-  /** `account` stops everything, `read` and `operations` wait for the core, `target` holds one thing. */
-  scope: 'account' | 'read' | 'operations' | 'target'
+  /**
+   * `account` stops everything, `read` and `operations` wait for the core, `target` holds one thing, `settings` keep
+   * their area from taking part.
+   */
+  scope: 'account' | 'read' | 'operations' | 'target' | 'settings'
   /** Whose target is held */
   action?: string
   label: string
@@ -36,6 +39,7 @@ export function accountHolds(status: RoutineStatus | null): AccountHold[] {
     ...(dialog ? [dialogHold(dialog)] : []),
     ...status.operationHolds.map(operationHold),
     ...selectionRows(status).flatMap(row => operatorHold(row) ?? []),
+    ...status.reasons.flatMap(settingsHold),
   ]
   // Several targets of one action can be held for the same reason.
   return [...new Map(holds.map(hold => [hold.label + hold.detail, hold])).values()]
@@ -48,13 +52,13 @@ export function holdSentence({ clearsWhen, label, detail }: AccountHold): string
 
 /** Whether only the operator can release it: what goes on by itself calls nobody. */
 export function callsOperator({ scope, pendingGame }: AccountHold): boolean {
-  return (scope === 'target' || scope === 'operations') && !pendingGame
+  return ['target', 'operations', 'settings'].includes(scope) && !pendingGame
 }
 
 /** What keeps one of the actions back until the operator releases it. Unreadable records hold all that need them. */
 export function holdOn(status: RoutineStatus | null, actions: readonly ActionName[]): AccountHold | null {
-  const isOurs = ({ action }: AccountHold) =>
-    actions.some(own => (action === undefined ? OPERATION_ACTIONS.has(own) : own === action))
+  const isOurs = ({ scope, action }: AccountHold) =>
+    actions.some(own => (scope === 'operations' ? OPERATION_ACTIONS.has(own) : own === action))
   return accountHolds(status).find(hold => callsOperator(hold) && isOurs(hold)) ?? null
 }
 
@@ -116,6 +120,21 @@ function operationHold({ kind, action, pendingGame, reason }: RoutineOperationHo
 /** A code without words of its own says no more than that nothing is proven. */
 function reasonText(reason: string): string {
   return HOLD_REASON_TEXTS[reason] ?? (/^[A-Z_]+$/.test(reason) ? 'Raid does not show what came of the run.' : reason)
+}
+
+/** Nobody looks at the Run order of every account to find an area that has dropped out. */
+function settingsHold(reason: string): AccountHold[] {
+  const [, code] = /^([A-Z_]+)_POLICY_(?:CORRUPT|UNREADABLE|UNAVAILABLE): /.exec(reason) ?? []
+  if (!code) return []
+  const area = code.replaceAll('_', ' ').replace(/\B[A-Z]+/g, letters => letters.toLowerCase())
+  return [
+    {
+      scope: 'settings',
+      label: `${area}: settings unreadable`,
+      detail: 'It takes no part until they can be read.',
+      clearsWhen: 'Repair or remove their file in Corvane’s folder.',
+    },
+  ]
 }
 
 type OperatorWait = Pick<RoutineTaskRow, 'action' | 'cause' | 'waitingForOperator'>
