@@ -154,7 +154,12 @@ function factsOf({ stock, chance, ...facts }: Account) {
  */
 export function catchUp(account: Account, before: Account, copy: Account, now: number): void {
   account.stock.catchUp(before.stock, copy.stock, now)
-  Object.assign(account, withChanges(factsOf(account), factsOf(before), factsOf(copy)))
+  // Midnight may have put others in their place.
+  const quests = account.quests.map(quest => {
+    const rowOf = (one: Account) => one.quests.find(({ QuestId }) => QuestId === quest.QuestId)
+    return withChanges(quest, rowOf(before), rowOf(copy))
+  })
+  Object.assign(account, withChanges(factsOf(account), factsOf(before), factsOf(copy)), { quests })
 }
 
 /** A value in which everything is replaced that differs between the two others. */
