@@ -96,6 +96,17 @@ test('a search shows late when that is asked for, and no other step does', async
   assert.equal(isSearching(), true)
 })
 
+test('an invitation that is late to close leaves the lobby open', async () => {
+  const { act, world, client, endFaults } = playGame(OPEN, { [resource.liveToken]: 5 })
+  const faults = { slow: { step: 'win-streak-cancel', effect: 'late', effectAfterMs: HOUR_MS } } as const
+  world.scenario = { ...world.scenario, stepMs: 1, faults }
+  for (const name of ['open', 'find-opponent', 'win-streak-cancel'] as const)
+    await act('live-arena-match', { liveArenaAction: step(name) })
+  assert.equal(client().screens.length, 2)
+  await endFaults()
+  assert.deepEqual(client().screens, ['LiveArenaDialogContext'])
+})
+
 test('a step that comes too late changes nothing', async () => {
   const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 5 })
   account().liveArena.invitation.dontShowAgain = true

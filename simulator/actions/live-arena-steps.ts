@@ -5,6 +5,7 @@ import { spend } from '../game/deeds.ts'
 import {
   banChampion,
   chooseLeader,
+  LOBBY,
   type Match,
   mayBattle,
   pickChampions,
@@ -14,7 +15,6 @@ import {
 } from '../game/live-arena.ts'
 import { NothingDone, type Run } from './run.ts'
 
-const LOBBY = ['LiveArenaDialogContext']
 const REFILL = { gems: 80, tokens: 5 }
 
 /** Does one step in the lobby, the draft, the battle or its result. */
@@ -30,12 +30,11 @@ export async function stepInLiveArena(run: Run): Promise<void> {
 const steps: Record<LiveArenaStepName, (run: Run, step: LiveArenaStep) => void> = {
   open({ client }) {
     expect(client.screens.includes('VillageContext'), 'The village is not open.')
-    client.screens = LOBBY
+    client.screens = [LOBBY]
   },
-  'close-chest'({ client, account: { liveArena } }) {
+  'close-chest'({ account: { liveArena } }) {
     expect(liveArena.isChestOpen, 'No chest is open.')
     liveArena.isChestOpen = false
-    client.screens = LOBBY
   },
   'collect-reward'({ account, now }, { matchId, revision }) {
     const { liveArena, stock } = account
@@ -52,10 +51,9 @@ const steps: Record<LiveArenaStepName, (run: Run, step: LiveArenaStep) => void> 
     expect(liveArena.invitation.isOpen, 'No invitation is open.')
     liveArena.invitation.dontShowAgain = true
   },
-  'win-streak-cancel'({ client, account: { liveArena } }) {
+  'win-streak-cancel'({ account: { liveArena } }) {
     expect(liveArena.invitation.isOpen, 'No invitation is open.')
     liveArena.invitation.isOpen = false
-    client.screens = LOBBY
   },
   'claim-inbox-refill'({ account, now }, { inbox }) {
     const item = account.inbox.find(({ ItemId }) => ItemId === inbox?.itemId)
@@ -75,7 +73,7 @@ const steps: Record<LiveArenaStepName, (run: Run, step: LiveArenaStep) => void> 
   },
   'find-opponent'({ client, account, now, game }) {
     const { invitation } = account.liveArena
-    expect(client.screens.includes(LOBBY[0] as string) && mayBattle(account, now), 'No ranked match can begin now.')
+    expect(client.screens.includes(LOBBY) && mayBattle(account, now), 'No ranked match can begin now.')
     // The game asks once before the first search.
     if (invitation.dontShowAgain) searchMatch(account, game.stepTime(), now)
     else invitation.isOpen = true
@@ -102,18 +100,13 @@ const steps: Record<LiveArenaStepName, (run: Run, step: LiveArenaStep) => void> 
   'finish-overlay'(run, { matchId }) {
     const { match } = run.account.liveArena
     expect(match?.isAbandoned && match.id === matchId, 'No such result covers the draft.')
-    leaveMatch(run)
+    run.account.liveArena.match = null
   },
   finish(run, { matchId }) {
     const { match } = run.account.liveArena
     expect(match?.phase === 'result' && !match.isAbandoned && match.setupId === matchId, 'No such result is open.')
-    leaveMatch(run)
+    run.account.liveArena.match = null
   },
-}
-
-function leaveMatch({ account, client }: Run): void {
-  account.liveArena.match = null
-  client.screens = LOBBY
 }
 
 /** The match that was aimed at, as long as it stands where it stood then. */

@@ -122,6 +122,19 @@ test('what shows late leaves alone what was done meanwhile, and is paid in addit
   assert.equal(account().stock.spent[resource.demonLordKey], 2)
 })
 
+test('work of yesterday that shows after midnight leaves the quests of today alone', async () => {
+  const { world, act, account, endFaults } = playGame(NOON, stock)
+  world.scenario = { ...world.scenario, faults: { slow: { effect: 'late', effectAfterMs: HOUR_MS } } }
+  await act('summon-champions')
+  world.now += 13 * HOUR_MS
+  const states = () => account().quests.map(({ QuestId, StateId }) => [QuestId, StateId])
+  const today = states()
+  const champions = account().champions.length
+  await endFaults()
+  assert.ok(account().champions.length > champions)
+  assert.deepEqual(states(), today)
+})
+
 const accidents: [effect: ActionFault['effect'], atOnce: string, later: string][] = [
   ['late', 'unknown', 'confirmed'],
   ['none', 'unknown', 'retired'],

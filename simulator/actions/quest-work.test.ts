@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionName } from '../../app/shared/actions.ts'
 import { resource } from '../../app/shared/resources.ts'
+import { marketStock, SHARD_PRICES } from '../game/market.ts'
 import type { EngineRequest } from './engine-request.ts'
 import { playGame } from './test-play.ts'
 
@@ -34,6 +35,15 @@ test('work for a quest finishes that quest, and its prize is taken once', async 
   assert.equal(read().Gems, gems + 4 * 5)
   await act('quest-claim-all', { sections: ['daily'] })
   assert.equal(read().Gems, gems + 4 * 5)
+})
+
+test('what an engine had bought in the Market before it was killed is paid once', async () => {
+  const { act, account, world } = playGame(NOW, { [resource.silver]: SILVER })
+  world.scenario = { ...world.scenario, stepMs: 20, faults: { early: { diesAfterMs: 30 } } }
+  for (let times = 2; times > 0; times--) await act('market-shards')
+  const { mystery, ancient } = marketStock(NOW)
+  const price = mystery * SHARD_PRICES.mystery + ancient * SHARD_PRICES.ancient
+  assert.equal(SILVER - account().stock.amount(resource.silver), price)
 })
 
 test('each glyph is credited, until none is left', async () => {

@@ -11,10 +11,14 @@ export async function buyShards(run: Run): Promise<ActionResults['market-shards'
   const { account } = run
   const { revision, ...offer } = marketStock(run.now)
   const result = { state: 'settled' as const, revision, mystery: 0, ancient: 0, silver: 0 }
+  if (account.marketSold.revision !== revision) account.marketSold = { revision, mystery: 0, ancient: 0 }
+  const sold = account.marketSold
   if (account.marketBought !== revision)
     for (const kind of ['mystery', 'ancient'] as const)
-      for (let left = offer[kind]; left > 0 && spend(account, resource.silver, SHARD_PRICES[kind], run.now); left--) {
+      while (sold[kind] < offer[kind]) {
         await run.pass()
+        if (!spend(account, resource.silver, SHARD_PRICES[kind], run.now)) break
+        sold[kind]++
         account.shards[kind]++
         result[kind]++
         result.silver += SHARD_PRICES[kind]

@@ -53,6 +53,8 @@ export interface Account {
   nextGearId: number
   /** The Market stock that was bought last, by its revision. */
   marketBought: string | null
+  /** What was taken of the stock that the player saw last: it doesn't come back when the engine is killed. */
+  marketSold: { revision: string; mystery: number; ancient: number }
   gemMineEmptiedAt: number
   /** What the day offers once, until it is taken. */
   gifts: { loyalty: boolean; shop: number }
@@ -112,6 +114,7 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     newGear: [],
     nextGearId: 100_000,
     marketBought: null,
+    marketSold: { revision: '', mystery: 0, ancient: 0 },
     gemMineEmptiedAt: now - chance.between(0, DAY_MS),
     gifts: { loyalty: true, shop: 0 },
     weeklyRewards: { classic: 1, tag: chance.between(20, 90) },
@@ -151,7 +154,12 @@ function factsOf({ stock, chance, ...facts }: Account) {
  */
 export function catchUp(account: Account, before: Account, copy: Account, now: number): void {
   account.stock.catchUp(before.stock, copy.stock, now)
-  Object.assign(account, withChanges(factsOf(account), factsOf(before), factsOf(copy)))
+  // Midnight may have put others in their place.
+  const quests = account.quests.map(quest => {
+    const rowOf = (one: Account) => one.quests.find(({ QuestId }) => QuestId === quest.QuestId)
+    return withChanges(quest, rowOf(before), rowOf(copy))
+  })
+  Object.assign(account, withChanges(factsOf(account), factsOf(before), factsOf(copy)), { quests })
 }
 
 /** A value in which everything is replaced that differs between the two others. */

@@ -4,7 +4,7 @@ import { stamp } from '../../app/shared/time.ts'
 import type { EngineRequest } from '../actions/engine-request.ts'
 import type { ActionFault, Departure, Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
-import { abandonLiveArena, screensOf } from './live-arena.ts'
+import { abandonLiveArena, LOBBY, screensOf } from './live-arena.ts'
 
 /** One game process. */
 export interface Client {
@@ -18,6 +18,8 @@ export interface Client {
   askedScreens: string[] | undefined
   /** What its screens come to by themselves, and when. */
   upcoming: { at: number; screens: string[] } | null
+  /** The Live Arena has chosen its screens. */
+  isAtMatch: boolean
   hasEnded: boolean
 }
 
@@ -65,12 +67,15 @@ export class Game {
     }
     if (!client || (said.startedUtc && said.startedUtc !== client.startedUtc)) {
       const startedUtc = said.startedUtc ?? stamp(this.#now())
-      const calm = { screens: BASTION, askedScreens: undefined, upcoming: null }
+      const calm = { screens: BASTION, askedScreens: undefined, upcoming: null, isAtMatch: false }
       client = { pid, startedUtc, account: null, ...calm, hasEnded: false }
       this.#clients.set(pid, client)
     }
     const account = said.account === undefined ? null : this.account(said.account)
-    if (account && account.id !== client.account?.id) abandonLiveArena(account.liveArena)
+    if (account && account.id !== client.account?.id) {
+      abandonLiveArena(account.liveArena)
+      Object.assign(client, { screens: BASTION, isAtMatch: false })
+    }
     client.account = account
     if (!isDeepStrictEqual(said.screens, client.askedScreens)) client.screens = said.screens ?? BASTION
     client.askedScreens = said.screens
@@ -78,8 +83,10 @@ export class Game {
       client.screens = client.upcoming.screens
       client.upcoming = null
     }
-    // A match in the Live Arena has the game to itself.
-    client.screens = (client.account && screensOf(client.account.liveArena)) ?? client.screens
+    // A match in the Live Arena has the game to itself, and whoever leaves it is in the lobby.
+    const match = client.account && screensOf(client.account.liveArena)
+    client.screens = match ?? (client.isAtMatch ? [LOBBY] : client.screens)
+    client.isAtMatch = match !== null
     return client.hasEnded ? null : client
   }
 

@@ -33,6 +33,8 @@ export function worthOf({ action, key, before }: LastDispatch, facts: RoutineFac
     // An account may come and go as its work asks for; only a screen that opens by itself must not keep it busy.
     return placeOf(before.state) ? 'headway' : 'something'
   }
+  // Its task has another name as soon as the game shows the attack. Whatever else was paid meanwhile went elsewhere.
+  if (action === 'demon-lord-daily') return 'nothing'
   const run = facts.runs.session.findLast(one => one.action === action)
   if (madeHeadway(before, facts, run))
     // Each step in the forest tells whether there are more.

@@ -245,6 +245,7 @@ const runs: [what: string, run: Partial<ActionRun>, after: Told, worth: Worth][]
   ['crafts for a quest', { action: 'forge-craft' }, counted(1), 'headway'],
   ['only pays for a potion', { action: 'dungeon-replay' }, spent('Silver'), 'nothing'],
   ['fights in a dungeon', { action: 'dungeon-replay' }, spent('Energy'), 'headway'],
+  ['fights the Demon Lord while others pay', { action: 'demon-lord-daily' }, spent('Silver'), 'nothing'],
 ]
 
 for (const [what, told, after, expected] of runs)
