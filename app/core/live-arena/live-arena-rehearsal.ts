@@ -106,7 +106,14 @@ function rehearseMatch(rehearsal: Walk, wallet: FixtureWallet, session: LiveAren
 
 const WINDOW_MS = 4 * HOUR_MS
 const MATCH_MS = MINUTE_MS
+/** For each champion of a turn */
+const PICK_MS = 30_000
+/** Since the match began */
+const BAN_UNTIL_MS = 60_000
+const LEADER_UNTIL_MS = 80_000
 const PICKS = [1, 2, 2, 2, 2, 1]
+
+type Turn = Pick<DraftFacts, 'phase' | 'turn' | 'turnId' | 'deadlineMs' | 'requiredCount' | 'legalCandidates'>
 
 /** Each part answers whether the rules did what was expected; else `reason` is theirs. */
 class MatchWalk {
@@ -118,7 +125,7 @@ class MatchWalk {
   readonly #matchId: string
   readonly #roster: DraftHero[]
   readonly #opponents: DraftHero[]
-  readonly #draft: Omit<DraftFacts, 'phase' | 'turn' | 'turnId' | 'deadlineMs' | 'requiredCount' | 'legalCandidates'>
+  readonly #draft: Omit<DraftFacts, keyof Turn>
   #requestId: string | undefined
   #samples = 0
 
@@ -168,6 +175,7 @@ class MatchWalk {
         phase: 'pick',
         turn: isOurs ? 'self' : 'opponent',
         turnId: `pick-${index}`,
+        deadlineMs: this.#now() + count * PICK_MS,
         requiredCount: count,
         legalCandidates: this.#roster,
       })
@@ -190,6 +198,7 @@ class MatchWalk {
       phase: 'ban',
       turn: 'both',
       turnId: 'ban',
+      deadlineMs: this.#start() + BAN_UNTIL_MS,
       requiredCount: 1,
       legalCandidates: opponentPicks,
     })
@@ -206,7 +215,14 @@ class MatchWalk {
   leader(): boolean {
     const { selfPicks, opponentPicks, selfBan } = this.#draft
     const legalCandidates = selfPicks.slice(1)
-    const reply = this.#turn({ phase: 'leader', turn: 'both', turnId: 'leader', requiredCount: 1, legalCandidates })
+    const reply = this.#turn({
+      phase: 'leader',
+      turn: 'both',
+      turnId: 'leader',
+      deadlineMs: this.#start() + LEADER_UNTIL_MS,
+      requiredCount: 1,
+      legalCandidates,
+    })
     const leader = this.#chosen(reply, legalCandidates)
     if (leader.length === 0) return false
     this.#tell('Your leader', 'Lead the four survivors', leader)
@@ -258,9 +274,8 @@ class MatchWalk {
     return true
   }
 
-  #turn(turn: Pick<DraftFacts, 'phase' | 'turn' | 'turnId' | 'requiredCount' | 'legalCandidates'>): Advance {
-    const deadlineMs = this.#now() + MATCH_MS
-    return this.#judge({ ...this.#draft, ...turn, deadlineMs, matchId: this.#matchId })
+  #turn(turn: Turn): Advance {
+    return this.#judge({ ...this.#draft, ...turn, matchId: this.#matchId })
   }
 
   #chosen({ action }: Advance, candidates: DraftHero[]): DraftHero[] {
@@ -277,8 +292,12 @@ class MatchWalk {
       .slice(0, count)
   }
 
+  #start(): number {
+    return fixtureStart + this.#wallet.fights * MATCH_MS
+  }
+
   #now(): number {
-    return fixtureStart + this.#wallet.fights * MATCH_MS + this.#samples * 1000
+    return this.#start() + this.#samples * 1000
   }
 
   /** Every sample comes a second after the last one. */

@@ -1,27 +1,20 @@
-import type { AccountIdentity } from '../../shared/observation.ts'
+import { having, type Infer, integer, list, string } from '../../shared/shape.ts'
+import { keep, readKept } from './kept.ts'
+
+const shownGame = having({
+  /** Its observation session */
+  id: string,
+  identity: having({ pid: integer, sessionId: string, accountId: integer }),
+  /** Whose game it is */
+  name: string,
+})
 
 /** A game that the window has shown */
-export interface ShownGame {
-  /** Its observation session */
-  id: string
-  identity: AccountIdentity
-  /** Whose game it is */
-  name: string
-}
+export type ShownGame = Infer<typeof shownGame>
 
 const KEY = 'corva-games'
 
 /** What the page before this one has shown last: a page can die, and the next one goes on from there. */
-export function rememberedGames(): ShownGame[] {
-  try {
-    return JSON.parse(localStorage.getItem(KEY) ?? '[]')
-  } catch {
-    return []
-  }
-}
+export const rememberedGames = (): ShownGame[] => readKept(KEY, list(shownGame)) ?? []
 
-export function rememberGames(games: ShownGame[]): void {
-  try {
-    localStorage.setItem(KEY, JSON.stringify(games))
-  } catch {}
-}
+export const rememberGames = (games: ShownGame[]): void => keep(KEY, games)

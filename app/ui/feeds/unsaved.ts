@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
-import { fits, type Shape } from '../../shared/shape.ts'
+import type { Shape } from '../../shared/shape.ts'
 import { isEqual } from './keep-equal.ts'
+import { keep, readKept } from './kept.ts'
 import { Listenable, useListenable } from './listenable.ts'
 
 /**
@@ -32,27 +33,13 @@ class Draft<Value> extends Listenable<Value | null> {
   readonly #key: string
 
   constructor(key: string, shape: Shape<Value>) {
-    super(keptDraft(key, shape))
+    super(readKept(key, shape))
     this.#key = key
   }
 
   override renew(edited: Value | null): void {
     super.renew(edited)
-    try {
-      if (edited === null) localStorage.removeItem(this.#key)
-      else localStorage.setItem(this.#key, JSON.stringify(edited))
-    } catch (failure) {
-      console.warn('Unsaved changes are kept only until the page is loaded again.', failure)
-    }
-  }
-}
-
-function keptDraft<Value>(key: string, shape: Shape<Value>): Value | null {
-  try {
-    const kept: unknown = JSON.parse(localStorage.getItem(key) ?? 'null')
-    return fits(shape, kept) ? kept : null
-  } catch {
-    return null
+    keep(this.#key, edited)
   }
 }
 
