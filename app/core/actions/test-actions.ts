@@ -42,10 +42,10 @@ export async function startTestActions(
     /** By how many milliseconds the core's own clock goes wrong. */
     error: 0,
     now: () => Date.now() + ahead + clock.error,
-    /** Lets time pass, for the core and for its game. */
+    /** Lets time pass, for the core and for its game; less than nothing sets the clock back. */
     pass(ms: number) {
       ahead += ms
-      if (ms > 0) observed.game.change({ aheadMs: ahead })
+      if (ms !== 0) observed.game.change({ aheadMs: ahead })
     },
   }
   const scenario = { stepMs: 1, aheadMs: ahead, ...game.scenario }
