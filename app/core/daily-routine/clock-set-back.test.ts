@@ -54,3 +54,15 @@ test('a pause is no longer because the clock was set back', async t => {
   await play.look()
   assert.equal(play.status().control.mode, 'active')
 })
+
+test('what happens after the clock was set back still belongs to the session of the account', async t => {
+  const play = await startTestRoutine()
+  t.after(() => play.stop())
+  play.startAccount()
+  await play.look()
+  play.clock.pass(-HOUR_MS)
+  await play.look()
+  const { finishedAt } = await play.run('gem-mine')
+  const { activatedAt } = play.manager.accounts.of(ACCOUNT)
+  assert.ok(activatedAt && finishedAt && activatedAt <= finishedAt)
+})
