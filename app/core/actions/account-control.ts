@@ -8,7 +8,7 @@ import { CLIENT_DISCONNECT_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
 import { fits, INT32_MAX, integerIn, record, textOf } from '../../shared/shape.ts'
 import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { CLOCK_TOLERANCE_MS, instantOf } from '../../shared/time.ts'
+import { CLOCK_TOLERANCE_MS, instantOf, stamp } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { type FrontBattle, followBattle } from '../reconciliation/still-to-come.ts'
@@ -104,12 +104,14 @@ export class AccountControls {
    */
   see(accountId: number, snapshot: SnapshotEnvelope, now: number): boolean {
     const control = this.of(accountId)
-    const { seenAt, battle, cutOffAt, gearVisit } = control
+    const { seenAt, battle, cutOffAt, gearVisit, activatedAt } = control
     const mayBeSetBack = now < seenAt - CLOCK_TOLERANCE_MS
     control.seenAt = now
     control.battle = followBattle(mayBeSetBack ? undefined : battle, snapshot)
     if (!mayBeSetBack) return false
     control.cutOffAt = Math.min(cutOffAt, now)
+    // What happens from now on belongs to this session, too.
+    if (instantOf(activatedAt) > now) control.activatedAt = stamp(now)
     if (gearVisit) control.gearVisit = { ...gearVisit, after: Math.min(gearVisit.after, now), checkAt: now }
     return true
   }

@@ -76,12 +76,13 @@ export function openActions(options: ActionsOptions & Pick<ActionRequestServices
     autoStart,
     requests: actionRequests({ manager, autoStart, shell, demo: options.demo }),
     stop() {
-      try {
-        manager.bot.stop()
-        manager.operations.store.storeNow()
-      } catch (error) {
-        console.error('The runs that were cut off could not be written down:', error)
-      }
+      // What can't be written keeps nothing else from it.
+      for (const end of [() => manager.bot.stop(), () => manager.operations.store.storeNow()])
+        try {
+          end()
+        } catch (error) {
+          console.error('The last runs could not be written down:', error)
+        }
     },
   }
 }

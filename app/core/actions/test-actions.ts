@@ -7,10 +7,11 @@ import type { ActionRequest } from '../../shared/action-request.ts'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { accountOf } from '../../shared/snapshot/reading.ts'
+import type { Shell } from '../../shell/platform.ts'
 import { until } from '../runs/test-runs.ts'
 import { openSettingsStores } from '../settings/stores.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
-import { ActionManager, type ActionsOptions } from './actions.ts'
+import { type ActionsOptions, openActions } from './actions.ts'
 
 export { until }
 
@@ -42,10 +43,10 @@ export async function startTestActions(
     /** By how many milliseconds the core's own clock goes wrong. */
     error: 0,
     now: () => Date.now() + ahead + clock.error,
-    /** Lets time pass, for the core and for its game. */
+    /** Lets time pass, for the core and for its game; less than nothing sets the clock back. */
     pass(ms: number) {
       ahead += ms
-      if (ms > 0) observed.game.change({ aheadMs: ahead })
+      if (ms !== 0) observed.game.change({ aheadMs: ahead })
     },
   }
   const scenario = { stepMs: 1, aheadMs: ahead, ...game.scenario }
@@ -54,9 +55,9 @@ export async function startTestActions(
   const profile = mkdtempSync(join(tmpdir(), 'corva-actions-'))
   prepare(profile)
   const settings = openSettingsStores(name => join(profile, name))
-  /** Another core over the same files. */
-  const open = (others: Partial<ActionsOptions> = {}) =>
-    new ActionManager({
+  const openCore = (others: Partial<ActionsOptions> = {}) =>
+    openActions({
+      shell: {} as Shell,
       demo: false,
       profile,
       durablePath: name => join(profile, name),
@@ -70,7 +71,7 @@ export async function startTestActions(
       ...options,
       ...others,
     })
-  const manager = open()
+  const { manager, stop: quit } = openCore()
   await observed.observe()
 
   /** The account that the client shows. */
@@ -91,7 +92,10 @@ export async function startTestActions(
     profile,
     settings,
     manager,
-    open,
+    /** Another core over the same files. */
+    open: (others?: Partial<ActionsOptions>) => openCore(others).manager,
+    /** What the end of the core does. */
+    quit,
     /** Reads every client anew, so much later, and hands the reads on as the core does. */
     async observe(afterMs = 0) {
       clock.pass(afterMs)

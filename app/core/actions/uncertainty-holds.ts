@@ -9,6 +9,7 @@ import type { ObservationStore } from '../observation/observation.ts'
 import type { AccountFacts } from '../reconciliation/account-pass.ts'
 import { reconcileAccount } from '../reconciliation/action-reconciliation.ts'
 import { grimForestTargetFromOutput, grimForestTargetKey } from '../reconciliation/grim-forest-target.ts'
+import { EFFECT_SHOWS_MS } from '../reconciliation/late-effects.ts'
 import type { ActionJournal } from '../runs/action-journal.ts'
 import {
   classicExcludedOpponents,
@@ -108,15 +109,19 @@ export class UncertaintyHolds {
     return holds
   }
 
-  /** After the clock was set back, what is open counts as ended now: no sample could be later than it otherwise. */
+  /**
+   * After the clock was set back, what is open counts as ended now: no sample could be later than it otherwise. So does
+   * what ended last, of which the game may still have to show that it was paid.
+   */
   bringToPresent(accountId: number): void {
     const { operations, journal, now } = this.#options
-    const isAhead = ({ finishedAt }: ActionRun) => instantOf(finishedAt) > now() + CLOCK_TOLERANCE_MS
-    for (const run of journal.runs)
-      if (run.accountId === accountId && run.status === 'uncertain' && isAhead(run)) {
-        run.finishedAt = stamp(now())
-        journal.record(run)
-      }
+    const endOf = ({ finishedAt }: ActionRun) => instantOf(finishedAt)
+    const ahead = journal.runs.filter(run => run.accountId === accountId && endOf(run) > now() + CLOCK_TOLERANCE_MS)
+    const showsSince = Math.max(...ahead.map(endOf)) - EFFECT_SHOWS_MS
+    for (const run of ahead.filter(one => one.status === 'uncertain' || endOf(one) > showsSince)) {
+      run.finishedAt = stamp(now())
+      journal.record(run)
+    }
     try {
       operations.store.bringToPresent(accountId)
     } catch {

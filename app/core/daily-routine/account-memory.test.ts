@@ -20,16 +20,22 @@ test('news that come and go do not make a client look busy', () => {
   assert.equal(memory.screenSince, 3000)
 })
 
-test('after the clock was set back nothing waits until it has caught up', () => {
+test('all that is remembered goes back with the clock', () => {
   const memory = new AccountMemory()
-  const { snapshot } = factsOf()
+  const { snapshot } = factsOf({ sample: { Views: [view('ArenaDialogContext')] } })
+  const set = (now: number) => {
+    memory.followClock(now)
+    return [memory.screenSince, memory.tries.get('iron-twins:15')?.at]
+  }
+  memory.followClock(NOON)
   memory.noteScreens(snapshot, NOON)
   memory.noteTry('iron-twins:15', newTry(readyTask('iron-twins', {}), factsOf()))
-  memory.noteScreens(snapshot, NOON - 1000)
-  assert.equal(memory.tries.size, 1)
-  memory.noteScreens(snapshot, NOON - HOUR_MS)
-  assert.equal(memory.tries.size, 0)
-  assert.equal(memory.screenSince, NOON - HOUR_MS)
+  assert.deepEqual(set(NOON - 1000), [NOON, NOON])
+  assert.deepEqual(set(NOON - 1000 - HOUR_MS), [NOON - HOUR_MS, NOON - HOUR_MS])
+})
+
+test('a run that ends long after the sample did so before the clock was set back', () => {
+  const { snapshot } = factsOf()
   const ran = (seconds: number) => testRun({ finishedAt: stamp(NOON + seconds * 1000) })
   assert.deepEqual(
     [-1, 0, 30, 3600].map(seconds => isCapturedAfter(snapshot, ran(seconds))),

@@ -32,7 +32,7 @@ export class AccountMemory implements LookMemory {
   readonly dialogs = new Map<string, DialogRecord>()
   /** The last warning of each kind: it is given again only in other words. */
   readonly warnings = new Map<string, string>()
-  #lookedAt = 0
+  #seenAt = 0
   /** The place that the client shows. */
   #screens = ''
   screenSince = Number.POSITIVE_INFINITY
@@ -40,6 +40,24 @@ export class AccountMemory implements LookMemory {
   /** The one that the game fights by itself. */
   #battle: string | null = null
   battleSince = 0
+
+  /**
+   * To be told of every sample. All times go back with the clock: nothing waits until it has caught up, and what was
+   * paid a moment ago is not tried again before the game has had the time to show it.
+   */
+  followClock(now: number): void {
+    const back = this.#seenAt - now
+    this.#seenAt = now
+    if (back <= CLOCK_TOLERANCE_MS) return
+    const moved = <Noted extends { at: number }>(noted: Noted) => ({ ...noted, at: noted.at - back })
+    for (const [key, last] of this.tries) this.tries.set(key, moved(last))
+    for (const [contexts, { attempt, ...dialog }] of this.dialogs)
+      this.dialogs.set(contexts, { ...dialog, attempt: attempt && moved(attempt) })
+    if (this.release) this.release = { ...this.release, after: this.release.after - back }
+    this.screenSince -= back
+    this.inLobbyAt -= back
+    this.battleSince -= back
+  }
 
   /** Tasks that were not tried for long are forgotten. */
   noteTry(key: string, made: TaskTry): void {
@@ -77,23 +95,12 @@ export class AccountMemory implements LookMemory {
   }
 
   noteScreens({ state }: SnapshotEnvelope, now: number): void {
-    if (now < this.#lookedAt - CLOCK_TOLERANCE_MS) this.#forgetTimes(now)
-    this.#lookedAt = now
     const places = activeViews(state)?.filter(view => PLACE_SCREENS.has(view.ContextClass)) ?? []
     const views = [...places, autoBattleSettings(state)]
     const screens = views.map(view => view && `${view.Key}:${view.ContextClass}`).join()
     if (this.#screens !== screens) this.screenSince = now
     this.#screens = screens
     if (liveArenaLobbyVisible(state)) this.inLobbyAt = now
-  }
-
-  /** After the clock was set back, the account would have to wait until it has caught up. */
-  #forgetTimes(now: number): void {
-    this.tries.clear()
-    this.dialogs.clear()
-    this.screenSince = now
-    this.inLobbyAt = 0
-    this.battleSince = 0
   }
 
   noteBattle(battle: string | null, now: number): void {

@@ -28,7 +28,7 @@ function ask(answer: () => Promise<CursedCityStatus>) {
     () => now,
   )
   const client = { pid: 1, sessionId: 'session' } as ObservedClient
-  const question = (parts = {}) => ({ client, accountId: 7, visit: null, policy: cursedCityDefaults, now, ...parts })
+  const question = (parts = {}) => ({ client, accountId: 7, visit: null, policy: cursedCityDefaults, ...parts })
   return {
     client,
     refresh: () => checks.refresh(question()),

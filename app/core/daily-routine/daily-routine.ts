@@ -1,4 +1,5 @@
 import type { RoutineStatus } from '../../shared/routine.ts'
+import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { ActionManager, RoutineHooks } from '../actions/actions.ts'
 import { type After, after as realAfter } from '../engine/after.ts'
 import type { LiveArenaRuntime, PolicyRead } from '../live-arena/live-arena-runtime.ts'
@@ -46,7 +47,7 @@ export class DailyRoutineCoordinator implements RoutineHooks {
     const { now = Date.now, after = realAfter, readCursedCityStatus } = options
     const memories = new AccountMemories({ now, after, look: accountId => this.chain(accountId) })
     const common = { ...options, now, memories }
-    const cursedCity = new CursedCityChecks(readCursedCityStatus, now)
+    const cursedCity = new CursedCityChecks(readCursedCityStatus, options.now)
     this.parts = { ...common, cursedCity, pauses: new Pauses(common) }
   }
 
@@ -83,7 +84,10 @@ export class DailyRoutineCoordinator implements RoutineHooks {
 
   /** Takes a new read of a client. */
   observeClient(client: ObservedClient): void {
-    this.parts.pauses.observeClient(client)
+    const { memories, pauses, now } = this.parts
+    const account = accountOf(client.result)
+    if (account) memories.of(account.AccountId).followClock(now())
+    pauses.observeClient(client)
   }
 
   liveArenaSettings(accountId: number): PolicyRead {

@@ -12,7 +12,7 @@ import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
 import { withheldByHold } from '../runs/operation-hold-scope.ts'
 import { AREA_RESULTS, DOOM_TOWER_FINISH } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
-import { activityWait, readyTask, refused } from './routine-tasks.ts'
+import { GOES_ON, readyTask, refused } from './routine-tasks.ts'
 import { retryWait } from './task-waits.ts'
 
 const CLASSIC_ARENA_FINISH = 'BattleFinishArenaDialogContext'
@@ -37,12 +37,13 @@ export const WEEKLY_CLAN_BOSS_VIEWS = weeklyClanBosses.flatMap(({ selection, res
 export function routineNavigationSelection(facts: RoutineFacts): RoutineSelection | null {
   const views = activeScreens(facts.state)
   if (views.some(view => liveArenaMatchViews.has(view)))
-    return activityWait(refused('waiting for the foreground Live Arena match to finish'))
+    return refused('waiting for the foreground Live Arena match to finish', GOES_ON)
   const boss = weeklyClanBosses.find(({ results }) => results.some(result => views.includes(result)))
   if (hasBattle(views, boss !== undefined)) return refused('a foreground battle is still running')
   if (boss)
-    return activityWait(
-      refused(`Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`),
+    return refused(
+      `Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`,
+      GOES_ON,
     )
   if (views.includes(DOOM_TOWER_FINISH)) return leaveTowerResult(facts)
   if (views.some(view => AREA_RESULTS.has(view))) return null
@@ -62,7 +63,7 @@ export function returnToBastion(
 ): RoutineSelection {
   const task = readyTask('return-bastion', { cause })
   const wait = retryWait(task, facts, waiting)
-  return wait ? activityWait(refused(wait)) : { ...task, skipped: [] }
+  return wait ? refused(wait, GOES_ON) : { ...task, skipped: [] }
 }
 
 /** The result screen of some battles keeps parts of the battle behind it for a while. */
@@ -89,7 +90,7 @@ function leaveTowerResult(facts: RoutineFacts): RoutineSelection {
   const wasSeen = lastTowerRun(facts.runs.session)?.action === 'doom-tower-reconcile'
   return wasSeen
     ? returnToBastion(facts, { cause: `return to Bastion from ${DOOM_TOWER_FINISH}`, waiting })
-    : activityWait(refused(waiting))
+    : refused(waiting, GOES_ON)
 }
 
 function towerReconciliation(facts: RoutineFacts): RoutineSelection | null {

@@ -19,7 +19,7 @@ import { evaluateDoomTowerSilverTask } from './areas/silver-repeats.ts'
 import { evaluateTagArenaTask } from './areas/tag-team-arena.ts'
 import { returnToBastion, routineNavigationSelection } from './foreground-navigation.ts'
 import type { RoutineFacts } from './routine-facts.ts'
-import { activityWait, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
+import { GOES_ON, type RoutineRow, refused, refusedTask, skippedTasks } from './routine-tasks.ts'
 import { withWait } from './task-waits.ts'
 import { continuingArea } from './unfinished-work.ts'
 import { IDLE_MS, leaveIdlePlace, wayBack } from './way-back.ts'
@@ -77,7 +77,7 @@ function unsafeScreen(facts: RoutineFacts): RoutineSelection | null {
   if (!settings || (settings.State === 1 && !hasRun && !isFighting)) return null
   const waiting = 'waiting for the Auto Battles settings to close'
   // The rewards of battles that are over can only be collected once they are closed.
-  if (isFighting || now - memory.screenSince < IDLE_MS) return activityWait(refused(waiting))
+  if (isFighting || now - memory.screenSince < IDLE_MS) return refused(waiting, GOES_ON)
   return returnToBastion(facts, { cause: `return to Bastion from ${settings.ContextClass}`, waiting })
 }
 

@@ -11,6 +11,9 @@ export interface RoutineRow extends Omit<RoutineSelection, 'skipped'> {
 /** What a row says beyond its task and its state. */
 type Particulars = Omit<Partial<RoutineRow>, 'action' | 'state'>
 
+/** Marks a task that waits for another screen, or for its next try. */
+export const GOES_ON: RowMarks = { waitingForActivity: true }
+
 /** The task may be started now. */
 export function readyTask(action: ActionName, particulars: Particulars): RoutineRow {
   return { action, state: 'ready', cause: null, ...particulars }
@@ -22,18 +25,13 @@ export function refusedTask(action: ActionName, cause: string, marks: RowMarks =
 }
 
 /** There is nothing left to do. */
-export function completeTask(action: ActionName, cause: string): RoutineRow {
-  return { action, state: 'complete', cause }
+export function completeTask(action: ActionName, cause: string, marks: RowMarks = {}): RoutineRow {
+  return { action, state: 'complete', cause, ...marks }
 }
 
 /** There is nothing to do it with. */
 export function resourceWait(action: ActionName, cause: string): RoutineRow {
-  return { ...completeTask(action, cause), waitingForResources: true }
-}
-
-/** The row waits for another screen, or for its next try. */
-export function activityWait<Row extends RoutineTaskRow>(row: Row): Row {
-  return { ...row, waitingForActivity: true }
+  return completeTask(action, cause, { waitingForResources: true })
 }
 
 /** A task that would be ready, but has to wait. */
@@ -47,8 +45,8 @@ export function isBesideBattle({ action, targetKey }: RoutineRow): boolean {
 }
 
 /** A refusal that belongs to no task of its own. */
-export function refused(cause: string): RoutineSelection {
-  return { ...refusedTask('tavern-upgrade', cause), skipped: [] }
+export function refused(cause: string, marks?: RowMarks): RoutineSelection {
+  return { ...refusedTask('tavern-upgrade', cause, marks), skipped: [] }
 }
 
 const rowMarks = Object.keys({

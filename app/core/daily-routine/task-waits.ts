@@ -12,7 +12,7 @@ import {
   lastForestRun,
 } from './grim-forest-steps.ts'
 import type { RoutineFacts, TaskTry } from './routine-facts.ts'
-import { isBesideBattle, type RoutineRow, withheld } from './routine-tasks.ts'
+import { GOES_ON, isBesideBattle, type RoutineRow, withheld } from './routine-tasks.ts'
 import { foregroundNavigationRetry, QUESTS_DIALOG, QUESTS_NAVIGATION_REFUSALS } from './screen-refusals.ts'
 import { taskKey } from './task-key.ts'
 import { isDue, isEmptyVisit, REFILL_RETRY_MS } from './task-tries.ts'
@@ -27,23 +27,20 @@ interface Wait {
   marks: RowMarks
 }
 
-/** It waits for another screen, or for its next try, and not for the operator. */
-const byItself = { waitingForActivity: true }
-
 /** The account's card does not count it among its waits. */
 const unmarked = {}
 
 /** Everything that keeps a ready task back. In this order: the first that has a cause decides. */
 const waits: Wait[] = [
-  { cause: grimForestWait, marks: byItself },
-  { cause: questsDialogWait, marks: byItself },
-  { cause: backgroundBattleWait, marks: byItself },
+  { cause: grimForestWait, marks: GOES_ON },
+  { cause: questsDialogWait, marks: GOES_ON },
+  { cause: backgroundBattleWait, marks: GOES_ON },
   { cause: backgroundAccountingWait, marks: unmarked },
-  { cause: pendingGameWait, marks: byItself },
+  { cause: pendingGameWait, marks: GOES_ON },
   { cause: unresolvedWait, marks: unmarked },
   // What only the operator can mend is said before what passes with time.
   { cause: (row, { squadGearBlock }) => squadGearBlock(row), marks: { waitingForOperator: 'team' } },
-  { cause: (row, facts) => retryWait(row, facts), marks: byItself },
+  { cause: (row, facts) => retryWait(row, facts), marks: GOES_ON },
 ]
 
 /** The row as it stands once everything is asked that could keep a ready task back. */

@@ -6,7 +6,7 @@ import { showsReport } from '../reconciliation/game-reports.ts'
 import { type Place, placeOf } from './area-screens.ts'
 import { returnToBastion } from './foreground-navigation.ts'
 import { type RoutineFacts, readSample } from './routine-facts.ts'
-import { activityWait, type RoutineRow, refused } from './routine-tasks.ts'
+import { GOES_ON, type RoutineRow, refused } from './routine-tasks.ts'
 
 /** For so long the client may stay where nothing is to be done. Rewards are only collected in the Bastion. */
 export const IDLE_MS = MINUTE_MS
@@ -58,8 +58,8 @@ function leaveIfPossible(place: Place, facts: RoutineFacts): RoutineSelection | 
 function leave(place: Place, facts: RoutineFacts): RoutineSelection {
   const waiting = `waiting to leave ${place.name}`
   if (liveArenaLobbyVisible(facts.state) && !isIdle(place, facts))
-    return activityWait(refused('waiting for a readable, idle Live Arena lobby before leaving'))
-  if (isOpening(place, facts)) return activityWait(refused(waiting))
+    return refused('waiting for a readable, idle Live Arena lobby before leaving', GOES_ON)
+  if (isOpening(place, facts)) return refused(waiting, GOES_ON)
   return returnToBastion(facts, { cause: `leave ${place.name} for the next activity`, waiting })
 }
 

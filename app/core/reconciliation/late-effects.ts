@@ -10,7 +10,7 @@ import { endOfWork } from './still-to-come.ts'
 type Run = Readonly<ActionRun>
 
 /** The game shows within this time what it was paid for. */
-const EFFECT_SHOWS_MS = 30_000
+export const EFFECT_SHOWS_MS = 30_000
 
 /**
  * Withholds the work that was done, or cut off, right before the account was started: the routine no longer knows of it,

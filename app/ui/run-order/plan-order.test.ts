@@ -11,8 +11,9 @@ test('A move leaves the planned area in its place; only Faction Wars may pass it
   const forgeFirst = orderAfterMove(RUN_ORDER_AREAS, moveTo('Forge', 0), 'Forge')
   assert.equal(forgeFirst[0], 'Forge')
   assert.equal(forgeFirst.indexOf('Campaign quest'), campaign)
-  const last = orderAfterMove(RUN_ORDER_AREAS, moveTo('Faction Wars', main.length - 1), 'Faction Wars')
-  assert.deepEqual([last.indexOf('Campaign quest'), last.at(-1)], [campaign, 'Faction Wars'])
+  const plannedLast: RunOrderArea[] = [...main, 'Campaign quest']
+  const passed = orderAfterMove(plannedLast, moveTo('Faction Wars', main.length - 1), 'Faction Wars')
+  assert.equal(passed.at(-1), 'Faction Wars')
 })
 
 test('Faction Wars above the Tag Team Arena loses bonus keys; "Move Below" puts it right after', () => {

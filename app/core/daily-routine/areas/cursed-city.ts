@@ -2,7 +2,7 @@ import { resource } from '../../../shared/resources.ts'
 import { resourceAmount, showsView } from '../../../shared/snapshot/reading.ts'
 import { CURSED_CITY_VIEWS } from '../area-screens.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { GOES_ON, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 
 const TASK = 'cursed-city-daily'
 /** From these the way to the city leads over the Bastion. */
@@ -25,5 +25,5 @@ export function evaluateCursedCityTask(facts: RoutineFacts): RoutineRow | null {
   if (keys === null) return refusedTask(TASK, 'Cursed City keys are unreadable')
   return keys === 0 && !cursedCityReady
     ? refusedTask(TASK, 'No Cursed City keys are available', { waitingForResources: true })
-    : activityWait(refusedTask(TASK, 'Cursed City entry waits for Bastion'))
+    : refusedTask(TASK, 'Cursed City entry waits for Bastion', GOES_ON)
 }

@@ -6,7 +6,7 @@ import type { DemonLordDifficulty } from '../../../shared/snapshot/snapshot.ts'
 import { HOUR_MS } from '../../../shared/time.ts'
 import type { HoldKeys } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+import { completeTask, GOES_ON, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
 
 const TASK = 'demon-lord-daily'
 const HIGHEST_FIRST = [5, 4, 3, 2, 1, 0]
@@ -62,7 +62,7 @@ function evaluateKeys(
   }
   if (spent >= budget) return usedUp
   const wait = periodWait(policy, facts)
-  if (wait) return activityWait(refusedTask(TASK, wait))
+  if (wait) return refusedTask(TASK, wait, GOES_ON)
   const { DifficultyId: id, OwnAttack } = next
   const target = damageTarget(next)
   if (isCumulative && target === 0) return refusedTask(TASK, `difficulty ${id} has no readable top-chest damage target`)

@@ -5,7 +5,7 @@ import { instantOf } from '../../../shared/time.ts'
 import { DUNGEON_FINISH } from '../area-screens.ts'
 import { openCount, questOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { GOES_ON, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 
 const TASK = 'dungeon-replay'
 /** Mix one potion of an affinity. */
@@ -43,7 +43,7 @@ export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | nul
   const lacksStock = (wantsPotion && !canMix) || (hasStages && !hasEnergy)
   const isUnset = !hasStages && !potionMix
   return refusedTask(TASK, wait(), {
-    waitingForActivity: true,
+    ...GOES_ON,
     waitingForResources: lacksStock,
     ...(isUnset && { waitingForOperator: 'setup' }),
   })

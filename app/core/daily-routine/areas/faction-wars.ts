@@ -5,7 +5,7 @@ import { instantOf, utcDay } from '../../../shared/time.ts'
 import { FACTION_WARS_VIEWS } from '../area-screens.ts'
 import { questsOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { GOES_ON, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 import { canPlayTagSeries } from './tag-team-arena.ts'
 
 const TASK = 'faction-wars-daily'
@@ -31,13 +31,13 @@ export function evaluateFactionWarsTask(facts: RoutineFacts): RoutineRow | null 
     return ready('Check configured open Crypts for a cleared stage and available keys')
   if (policy.crypts.length === 0)
     return refusedTask(TASK, 'Configure a cleared Crypt stage in Faction Wars settings', {
-      waitingForActivity: true,
+      ...GOES_ON,
       waitingForOperator: 'setup',
     })
   const wait = prerequisite
     ? tagWaits[prerequisite]
     : 'Faction Wars waits for a configured open Crypt, keys and idle Bastion'
-  return activityWait(refusedTask(TASK, wait))
+  return refusedTask(TASK, wait, GOES_ON)
 }
 
 /** Whether the Tag Team Arena has to be played before the crypts, whatever the Run order says. */

@@ -5,7 +5,7 @@ import { resourceAmount } from '../../../shared/snapshot/reading.ts'
 import type { SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
 import { openCount, questsOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { GOES_ON, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 
 const TASK = 'forge-craft'
 
@@ -31,14 +31,14 @@ export function evaluateForgeTask(facts: RoutineFacts): RoutineRow | null {
   // Wherever the account stands, this doesn't come by itself.
   if (isUnset(open, blockers, policy)) {
     const cause = blockers[0] ?? 'Approve recipes or a Relic mix in Forge settings'
-    return refusedTask(TASK, cause, { waitingForActivity: true, waitingForOperator: 'setup' })
+    return refusedTask(TASK, cause, { ...GOES_ON, waitingForOperator: 'setup' })
   }
   const wait = () => {
     if (!quests) return 'Waiting for a complete Advanced quest read'
     if (!atBastion) return 'Forge waits for idle Bastion'
     return blockers[0] ?? 'Waiting for an open Forge quest'
   }
-  return activityWait(refusedTask(TASK, wait()))
+  return refusedTask(TASK, wait(), GOES_ON)
 }
 
 /** Whether the operator has approved nothing that the quests of the day ask for, or nothing at all. */

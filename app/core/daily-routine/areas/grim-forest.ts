@@ -3,7 +3,7 @@ import { activeViews, resourceAmount } from '../../../shared/snapshot/reading.ts
 import { grimForestBastionReward, grimForestForeground, grimForestNonEnergyWork } from '../../runs/grim-forest-work.ts'
 import { forestStep, isCapturedAfter, lastForestRun } from '../grim-forest-steps.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+import { GOES_ON, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
 
 const TASK = 'grim-forest-daily'
 
@@ -13,7 +13,7 @@ export function evaluateGrimForestTask(facts: RoutineFacts): RoutineRow | null {
   if (!policies.grimForest?.enabled) return null
   const unseen = unseenChange(facts)
   if (unseen)
-    return activityWait(refusedTask(TASK, `waiting for a fresh foreground observation after the Grim Forest ${unseen}`))
+    return refusedTask(TASK, `waiting for a fresh foreground observation after the Grim Forest ${unseen}`, GOES_ON)
   const ready = (progress: string) => readyTask(TASK, { progress, targetKey: TASK })
   const energy = resourceAmount(account, resource.distortedEnergy)
   const isInForest = grimForestForeground(state) !== null

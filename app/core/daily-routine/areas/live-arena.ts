@@ -8,7 +8,7 @@ import {
 import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
 import type { RoutinePolicies } from '../routine-policies.ts'
-import { activityWait, type RoutineRow, refused, refusedTask } from '../routine-tasks.ts'
+import { GOES_ON, type RoutineRow, refused, refusedTask } from '../routine-tasks.ts'
 import { retryWait } from '../task-waits.ts'
 import { leaveIdlePlace } from '../way-back.ts'
 
@@ -36,7 +36,7 @@ export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | nul
   const wait = hasChest
     ? 'waiting for the Live Arena reward chest overlay to close'
     : 'waiting for the foreground Live Arena match to finish'
-  return activityWait(refused(retry ?? ((isOn(policies.liveArena) && task?.cause) || wait)))
+  return refused(retry ?? ((isOn(policies.liveArena) && task?.cause) || wait), GOES_ON)
 }
 
 function isOn(policy: RoutinePolicies['liveArena']): boolean {

@@ -3,12 +3,12 @@ import { showsView } from '../../../shared/snapshot/reading.ts'
 import { instantOf } from '../../../shared/time.ts'
 import { SHOP } from '../area-screens.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, type RoutineRow, readyTask, withheld } from '../routine-tasks.ts'
+import { GOES_ON, type RoutineRow, readyTask, withheld } from '../routine-tasks.ts'
 
 /** The quest of the day to buy in the Market, and a look at each new stock on days without one. */
 export function evaluateMarket(quest: RoutineRow | null, facts: RoutineFacts): RoutineRow[] {
   const cause = marketWait(facts)
-  if (quest?.state === 'ready') return [cause === null ? quest : activityWait(withheld(quest, cause))]
+  if (quest?.state === 'ready') return [cause === null ? quest : withheld(quest, cause, GOES_ON)]
   const stockCheck = readyTask('market-shards', {
     progress: 'Buy Mystery and Ancient Shards from current Market stock',
     marketStockCheck: true,

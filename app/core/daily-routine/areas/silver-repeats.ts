@@ -15,7 +15,7 @@ import { instantOf, lastMidnight } from '../../../shared/time.ts'
 import { GRIM_FOREST_TRAIT_VIEWS } from '../../runs/grim-forest-work.ts'
 import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { activityWait, completeTask, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
+import { completeTask, GOES_ON, type RoutineRow, readyTask, refusedTask, resourceWait } from '../routine-tasks.ts'
 import { backgroundFault, towerFault } from './doom-tower.ts'
 import { evaluateDoomTowerSecretRoomTask, fiveKeyAdvancedDailyRow } from './secret-rooms.ts'
 
@@ -131,8 +131,8 @@ function blockedRepeat(tower: DoomTowerState, boss: number): string {
 const passingCauses = /^DOOM_TOWER_SILVER_(?:NOT_CLEARED|NOT_OPENED|TARGET_ABSENT):/
 
 function noTarget(causes: string[]): RoutineRow {
-  const row = completeTask(TASK, causes.join(' '))
-  return causes.some(cause => passingCauses.test(cause)) ? activityWait(row) : row
+  const canCome = causes.some(cause => passingCauses.test(cause))
+  return completeTask(TASK, causes.join(' '), canCome ? GOES_ON : {})
 }
 
 /** So often on one day a room is to be entered before the repeats no longer wait for it. */

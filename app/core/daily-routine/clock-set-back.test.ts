@@ -1,0 +1,68 @@
+import assert from 'node:assert/strict'
+import { test } from 'node:test'
+import { resource } from '../../shared/resources.ts'
+import { demonLordDefaults } from '../../shared/settings/demon-lord.ts'
+import { HOUR_MS, MINUTE_MS } from '../../shared/time.ts'
+import { startTestRoutine } from './test-routine.ts'
+
+const ACCOUNT = 70_001
+
+for (const [what, isStopped] of [
+  ['while the account goes on', false],
+  ['between Stop and Start', true],
+] as const)
+  test(`a clock that is set back ${what} has no key paid twice while the game is late to show the first`, async t => {
+    const play = await startTestRoutine({
+      scenario: { accounts: { [ACCOUNT]: { stock: { [resource.demonLordKey]: 1 } } } },
+    })
+    t.after(() => play.stop())
+    const { settings, manager, clock, game, look, lookUntil } = play
+    const { order } = settings.runOrder.settings(ACCOUNT)
+    settings.runOrder.save(ACCOUNT, { order, enabled: { 'Demon Lord': true } })
+    settings.demonLord.save(ACCOUNT, demonLordDefaults)
+    game.spoil({ action: 'demon-lord-daily', effect: 'late', effectAfterMs: HOUR_MS })
+    play.startAccount()
+    await lookUntil(() => manager.journal.runs[0]?.finishedAt)
+    await lookUntil(() => !manager.isBusy(7001, ACCOUNT))
+
+    if (isStopped) play.stopAccount()
+    clock.pass(-2 * MINUTE_MS)
+    await lookUntil(() => !manager.isBusy(7001, ACCOUNT))
+    if (isStopped) play.startAccount()
+    for (let seconds = 0; seconds < 25; seconds++) {
+      clock.pass(1000)
+      await look()
+    }
+    assert.deepEqual(
+      game.requests().map(({ message }) => message.action),
+      ['demon-lord-daily'],
+    )
+  })
+
+test('a pause is no longer because the clock was set back', async t => {
+  const play = await startTestRoutine()
+  t.after(() => play.stop())
+  play.startAccount()
+  await play.look()
+  play.routine.pause(play.identity(), 5)
+  play.clock.pass(-HOUR_MS)
+  await play.look()
+  const { mode, pauseUntil = 0 } = play.status().control
+  assert.equal(mode, 'paused')
+  assert.ok(pauseUntil - play.clock.now() < 6 * MINUTE_MS)
+  play.clock.pass(6 * MINUTE_MS)
+  await play.look()
+  assert.equal(play.status().control.mode, 'active')
+})
+
+test('what happens after the clock was set back still belongs to the session of the account', async t => {
+  const play = await startTestRoutine()
+  t.after(() => play.stop())
+  play.startAccount()
+  await play.look()
+  play.clock.pass(-HOUR_MS)
+  await play.look()
+  const { finishedAt } = await play.run('gem-mine')
+  const { activatedAt } = play.manager.accounts.of(ACCOUNT)
+  assert.ok(activatedAt && finishedAt && activatedAt <= finishedAt)
+})
