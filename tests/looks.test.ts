@@ -73,6 +73,21 @@ suite('The looks of the window', { concurrency: 3 }, () => {
     }
   })
 
+  test('In the strip an account that needs its operator says why, however many hang there', async t => {
+    for (const count of [5, 8, 20]) {
+      const core = new PlayedCore(sampleClients(count))
+      core.answers.setMiniMode = () => null
+      const { page, button } = await openWindow(t, core, { width: 420 })
+      await button('Mini mode').click()
+      const card = page.getByRole('listitem', { name: 'Raid 103' })
+      const reason = await card.getByRole('definition').filter({ hasText: 'Fixture access failure' }).boundingBox()
+      const name = await card.locator('.card-name').boundingBox()
+      assert.ok(name && reason, `${count} accounts: no reason`)
+      const isBelow = reason.y > name.y + name.height - 3
+      assert.ok(isBelow || reason.x > name.x + name.width, `${count} accounts: on its name`)
+    }
+  })
+
   test('A card that changes restyles no other', async t => {
     const { page } = await openWindow(t, new PlayedCore(sampleClients(20)))
     await page.locator('.account-card').nth(19).waitFor()
