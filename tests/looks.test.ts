@@ -33,6 +33,35 @@ suite('The looks of the window', { concurrency: 3 }, () => {
     assert.deepEqual(faint, [])
   })
 
+  test('Nothing reaches beyond a narrow pane, where it would be cut', async t => {
+    const { core, page, button } = await openDemo(t)
+    const time = new Date().toISOString()
+    const squad = [1, 2, 3, 4].map(champion => champion * 1000)
+    const battle = { attemptId: 'one', result: 'win', opponentId: 7, opponentName: 'Somebody', clanName: 'Some clan' }
+    const played = { opponentTeamsPower: 1_144_000, teamChampionIds: [squad, squad, squad] }
+    core.answers.getTagArenaHistory = () => [{ ...battle, ...played, startedAt: time, finishedAt: time }]
+    const editor = page.locator('.area-editor')
+    const cut: string[] = []
+    async function look(width: number) {
+      await page.setViewportSize({ width, height: 700 })
+      const found = await page.evaluate<string[]>(wordsBeyond)
+      cut.push(...found.map(words => `${width} px: ${words}`))
+    }
+    for (const area of RUN_ORDER_AREAS) {
+      await page.setViewportSize({ width: 1440, height: 700 })
+      await button(area).click()
+      await page.locator(`[data-area-id="${areas[area].slug}"]`).waitFor()
+      for (const width of [1081, 561]) await look(width)
+      await page.keyboard.press('Escape')
+    }
+    await page.setViewportSize({ width: 1081, height: 700 })
+    await button('Tag Team Arena').click()
+    await editor.getByRole('tab', { name: 'History' }).click()
+    await editor.getByRole('cell', { name: 'Somebody' }).waitFor()
+    await look(1081)
+    assert.deepEqual(cut, [])
+  })
+
   test('Reasons stand on the board of every common desktop, beside the frame of the window', async t => {
     const { page } = await openDemo(t)
     const row = page.getByRole('listitem').filter({ hasText: 'Forge' })
@@ -41,6 +70,21 @@ suite('The looks of the window', { concurrency: 3 }, () => {
     for (const width of [1438, 1364]) {
       await page.setViewportSize({ width, height: 700 })
       await reason.waitFor()
+    }
+  })
+
+  test('In the strip an account that needs its operator says why, however many hang there', async t => {
+    for (const count of [5, 8, 20]) {
+      const core = new PlayedCore(sampleClients(count))
+      core.answers.setMiniMode = () => null
+      const { page, button } = await openWindow(t, core, { width: 420 })
+      await button('Mini mode').click()
+      const card = page.getByRole('listitem', { name: 'Raid 103' })
+      const reason = await card.getByRole('definition').filter({ hasText: 'Fixture access failure' }).boundingBox()
+      const name = await card.locator('.card-name').boundingBox()
+      assert.ok(name && reason, `${count} accounts: no reason`)
+      const isBelow = reason.y > name.y + name.height - 3
+      assert.ok(isBelow || reason.x > name.x + name.width, `${count} accounts: on its name`)
     }
   })
 
@@ -65,8 +109,17 @@ async function openDemo(t: TestContext) {
   t.after(() => core.stop())
   const opened = await openWindow(t, core)
   await opened.page.getByRole('tab', { name: 'Aster', exact: true }).click()
-  return opened
+  return { ...opened, core }
 }
+
+/** Runs in the page: what is written in the editor, but further right than that reaches. */
+const wordsBeyond = `{
+  const editor = document.querySelector('.area-editor');
+  [...editor.querySelectorAll(':not(.spoken)')]
+    .filter(element => element.childElementCount === 0 && element.textContent && element.checkVisibility())
+    .filter(element => element.getBoundingClientRect().right > editor.getBoundingClientRect().right + 1)
+    .map(element => element.textContent)
+}`
 
 function picturesOf(page: Page) {
   return page.waitForFunction('[...document.querySelectorAll(".banner-art img")].every(picture => picture.complete)')
