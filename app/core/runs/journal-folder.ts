@@ -6,6 +6,7 @@ import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { writeDurablyAsync } from '../files/durable-file.ts'
+import { ParsedFile } from '../files/file-cache.ts'
 import { ownBytes } from '../files/own-bytes.ts'
 import { renamePatientlyAsync } from '../files/patient-rename.ts'
 import { RewrittenFile, storeAllNow } from '../files/rewritten-file.ts'
@@ -55,7 +56,7 @@ export class JournalFolder {
     for (const path of unlessDamaged(() => pathsIn(this.#dir)) ?? []) {
       const rows = unlessDamaged(() => rowsIn(path))
       const file = this.#hold(path, rows?.filter(isNewRow) ?? [])
-      file.isRead = rows !== null
+      if (rows) file.unread = null
       if (file.rows.length !== rows?.length) file.disk.change()
       // All that it held is in the archive.
       if (rows?.length === 0 && isEarlier(path)) inBackground('empty action journal', rm(path))
@@ -170,13 +171,14 @@ export class JournalFolder {
 class JournalFile {
   rows: ActionRun[]
   readonly disk: RewrittenFile
-  /** What the disk had at first is among the rows. Nothing is written before: it would be lost. */
-  isRead = false
+  /** What the disk had at first; null once it is among the rows. Nothing is written before: it would be lost. */
+  unread: ParsedFile<unknown[]> | null
   /** As the disk has them: only a row that changed is turned into text again. A full file is hardly written again. */
   readonly #texts: WeakMap<ActionRun, Buffer> | null
 
   constructor(path: string, rows: ActionRun[], onStored?: () => void) {
     this.rows = rows
+    this.unread = new ParsedFile(path, () => rowsIn(path))
     this.#texts = isEarlier(path) ? null : new WeakMap()
     this.disk = new RewrittenFile(path, () => this.#content(), onStored)
   }
@@ -197,9 +199,9 @@ class JournalFile {
   }
 
   #content(): Buffer {
-    if (!this.isRead)
-      this.rows = [...(rowsIn(this.disk.path).filter(isRecord) as unknown[] as ActionRun[]), ...this.rows]
-    this.isRead = true
+    const earlier = this.unread?.read()?.filter(isRecord) ?? []
+    this.unread = null
+    this.rows = [...(earlier as unknown[] as ActionRun[]), ...this.rows]
     return listOf(this.rows.map(run => this.#textOf(run)))
   }
 

@@ -62,7 +62,7 @@ export class AccountJsonStore<T, None = T> {
       return file.read() ?? null
     } catch (error) {
       const { unusable } = this.#rules
-      throw unusable ? new Error(unusable(messageOf(error), accountId)) : error
+      throw unusable ? new Error(unusable(messageOf(error), accountId), { cause: error }) : error
     }
   }
 
@@ -101,7 +101,7 @@ export class AccountJsonStore<T, None = T> {
       return JSON.parse(readFileSync(path, 'utf8'))
     } catch (error) {
       const { unreadable } = this.#rules
-      throw unreadable ? new Error(unreadable(messageOf(error), accountId)) : error
+      throw unreadable ? new Error(unreadable(messageOf(error), accountId), { cause: error }) : error
     }
   }
 
