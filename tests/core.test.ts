@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
 import { Desk, until } from './support/corvane.ts'
 
@@ -74,11 +74,19 @@ for (const { name, put, reason } of [
     put: (path: string) => mkdirSync(path, { recursive: true }),
     reason: (path: string) => `${path}: unable to open database file`,
   },
+  {
+    name: 'Corvane/live-arena-matches',
+    put: (path: string) => {
+      mkdirSync(dirname(path))
+      writeFileSync(path, '')
+    },
+    reason: () => 'Replay session directory must be a directory',
+  },
 ])
   test(`a profile that ${name} keeps from being used ends the start with its reason`, async () => {
     const path = join(desk.appData, name)
     put(path)
-    const { code, stderr } = await desk.start(['--demo', desk.acceptance('return null')]).end()
+    const { code, stderr } = await desk.start([desk.acceptance('return null')]).end()
     assert.deepEqual([code, stderr], [1, `Corvane profile setup failed: ${reason(path)}\n`])
   })
 

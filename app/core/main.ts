@@ -24,12 +24,8 @@ if (!fromProfile(() => shell.takeInstanceLock())) {
   shell.exit(0)
 }
 
-const core = new Core({
-  shell,
-  mode,
-  profile,
-  demo: mode.demo ? await import('./observation/demo-fixtures.ts') : null,
-})
+const demo = mode.demo ? await import('./observation/demo-fixtures.ts') : null
+const core = fromProfile(() => new Core({ shell, mode, profile, demo }))
 shell.on('ready', () => core.start())
 // A run with a script of its own ends with its window.
 shell.on('activate', () => (isHeadless(mode) ? shell.quit() : core.openWindow()))
@@ -44,7 +40,7 @@ function refuse(sentence: string): never {
   return shell.exit(1)
 }
 
-/** Without a profile folder to write in there is no start. */
+/** Without a profile that can be used there is no start, and the operator learns why. */
 function fromProfile<T>(prepare: () => T): T {
   try {
     return prepare()

@@ -6,6 +6,7 @@ import { after, test } from 'node:test'
 import { engineLeg } from './engine-leg.ts'
 
 const asked: (string | undefined)[] = []
+let sentWithoutEnd = 0
 const answers: Record<string, (response: ServerResponse) => void> = {
   state: response => response.end('{"text":"Ünïcode"}'),
   refused: response => response.writeHead(404).end('{"ok":false}'),
@@ -21,7 +22,11 @@ const answers: Record<string, (response: ServerResponse) => void> = {
   stalled: response => response.writeHead(200).write('half'),
   silent: () => {},
   endless: response => {
-    const more = () => response.write('more'.repeat(10_000), error => error ?? more())
+    sentWithoutEnd = 0
+    const more = () => {
+      sentWithoutEnd += 40_000
+      response.write('more'.repeat(10_000), error => error ?? more())
+    }
     more()
   },
 }
@@ -50,11 +55,13 @@ test('any status with a whole body is an answer', async () => {
   }
 })
 
-test('a body without end is given up, at 64 MB unless less is asked for', async () => {
+test('a body without end is given up, at 8 MB unless less is asked for', async () => {
   for (const maxLength of [200_000, undefined]) {
     const reply = await ask('endless', { maxLength })
     assert.ok(reply.ok)
     assert.deepEqual([reply.status, reply.body], [200, ''])
+    // Some more is on its way.
+    assert.ok(sentWithoutEnd < (maxLength ?? 8_400_000) + 16_000_000)
   }
 })
 

@@ -18,7 +18,8 @@ interface LegRequest {
 type LegReply =
   { ok: true; status: number; headers: IncomingHttpHeaders; body: string } | { ok: false; message: string }
 
-const MAX_LENGTH = 64 * 1024 * 1024
+/** Many times what the largest account needs. The core stands still while it reads a body, for seconds if it is longer. */
+const MAX_LENGTH = 8 * 1024 * 1024
 const REDIRECTS = [301, 302, 303, 307, 308]
 
 /** Asks a client's observer for one of its legs. A redirect counts as no answer. */

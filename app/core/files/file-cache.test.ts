@@ -37,7 +37,7 @@ test('a file put in place by a rename is noticed although size and times are the
   assert.notEqual(statKey(file), before)
 })
 
-test('a file is parsed once for each content, and again after a failure', t => {
+test('a file is parsed once for each content, be it damaged or not', t => {
   const path = join(folder, 'parsed.json')
   let parses = 0
   const load = () => {
@@ -55,10 +55,27 @@ test('a file is parsed once for each content, and again after a failure', t => {
   appendFileSync(path, '!')
   assert.throws(() => file.read(), SyntaxError)
   assert.throws(() => file.read(), SyntaxError)
+  assert.equal(parses, 2)
   writeFileSync(path, '{"n":3}')
   assert.deepEqual(file.read(), { n: 3 })
   writeFileSync(path, JSON.stringify({ n: 3, more: 'than twenty bytes' }))
   assert.equal(file.read(), undefined)
+})
+
+test('a file that somebody holds for a moment is read again, whatever the failure was called', t => {
+  const path = join(folder, 'held.json')
+  writeFileSync(path, '')
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() + 1000 })
+  const busy = Object.assign(new Error('EBUSY'), { errno: -16 })
+  const failures = [busy, new Error('The settings are unreadable.', { cause: busy })]
+  const file = new ParsedFile(path, () => {
+    const failure = failures.pop()
+    if (failure) throw failure
+    return 'read'
+  })
+  assert.throws(() => file.read())
+  assert.throws(() => file.read())
+  assert.equal(file.read(), 'read')
 })
 
 test('a file that changed just now is read again: its next change may leave the same times', t => {

@@ -44,7 +44,8 @@ export class ParsedFile<T> {
   readonly #load: () => T
   readonly #maxBytes: number
   readonly #status: typeof statusOf
-  #kept: { status: BigIntStats; value: T } | null = null
+  /** What was found in the file, or why it is refused, for as long as its status stays the same. */
+  #kept: { status: BigIntStats; answer: () => T } | null = null
 
   constructor(path: string, load: () => T, options: ParsedFileOptions = {}) {
     this.path = path
@@ -56,18 +57,31 @@ export class ParsedFile<T> {
   /** Undefined when the file is absent. One that `load` refuses fails every time until it changes. */
   read(): T | undefined {
     const status = this.#status(this.path)
-    if (status && this.#kept && isSame(status, this.#kept.status)) return this.#kept.value
+    if (status && this.#kept && isSame(status, this.#kept.status)) return this.#kept.answer()
     this.#kept = null
     if (!status || status.size > this.#maxBytes) return undefined
-    const value = this.#loadPresent()
-    if (value !== undefined && !changedJustNow(status)) this.#kept = { status, value }
-    return value
+    const keep = (answer: () => T) => {
+      if (!changedJustNow(status)) this.#kept = { status, answer }
+    }
+    try {
+      const value = this.#loadPresent()
+      if (value !== undefined) keep(() => value)
+      return value
+    } catch (error) {
+      // What was read is damaged, and would be each time; what could not be read may be read the next moment.
+      if (!isOfSystem(error))
+        keep(() => {
+          throw error
+        })
+      throw error
+    }
   }
 
   /** Spares its only writer to read again what it has just written. */
   keep(value: T): void {
     const status = statusOf(this.path)
-    this.#kept = status && { status, value: deepFreeze(value) }
+    const kept = deepFreeze(value)
+    this.#kept = status && { status, answer: () => kept }
   }
 
   #loadPresent(): T | undefined {
@@ -79,6 +93,11 @@ export class ParsedFile<T> {
       throw error
     }
   }
+}
+
+/** Also when a store has put it into its own words. */
+function isOfSystem(error: unknown): boolean {
+  return error instanceof Error && ('errno' in error || isOfSystem(error.cause))
 }
 
 /** What equal fingerprints say, without their text. */

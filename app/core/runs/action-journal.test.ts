@@ -77,14 +77,35 @@ test('rows of an earlier release are taken over once, and none is there twice', 
   assert.deepEqual(readdirSync(profile).sort(), ['desktop-actions', 'desktop-actions.json.imported'])
 })
 
-test('a file that cannot be read ends the start, is named and stays as it is', t => {
-  const { dir, open } = place(t)
+test('a damaged file stays as it is and holds its account, and no other, until it is repaired', async t => {
+  t.mock.method(console, 'error', () => {})
+  const { dir, open, idsIn, later } = place(t)
   const path = join(dir, '42.json')
-  for (const text of ['[{"id":"cut o', '{}']) {
+  for (const text of ['[{"id":"cut o', '{}', '']) {
     writeFileSync(path, text)
-    assert.throws(open, error => (error as Error).message.startsWith(`Invalid action journal. ${path}: `))
-    assert.equal(readFileSync(path, 'utf8'), text)
+    const journal = open()
+    const isNamed = (error: unknown) => (error as Error).message.includes(`Invalid action journal. ${path}: `)
+    assert.ok(isNamed(journal.failure))
+    await assert.rejects(journal.append(testRun({ id: 'held' })), isNamed)
+    await journal.append(testRun({ id: 'other', accountId: 43 }))
+    assert.deepEqual([readFileSync(path, 'utf8'), idsIn('43.json').includes('other')], [text, true])
+
+    writeFileSync(path, '[{"id":"repaired"}]')
+    await later(() => !journal.failure)
+    assert.deepEqual(idsIn('42.json'), ['repaired', 'held'])
   }
+})
+
+test('neither a damaged journal of an earlier release nor a folder that is none ends the start', async t => {
+  t.mock.method(console, 'error', () => {})
+  const { profile, dir, open } = place(t)
+  const legacy = join(profile, 'desktop-actions.json')
+  writeFileSync(legacy, 'cut o')
+  await open().append(testRun())
+  assert.equal(readFileSync(legacy, 'utf8'), 'cut o')
+  rmSync(dir, { recursive: true })
+  writeFileSync(dir, '')
+  await assert.rejects(open().append(testRun()), /^Error: ACTION_JOURNAL_WRITE_FAILED: /)
 })
 
 test('after a day a row lies in the archive of its day, and nowhere twice', async t => {

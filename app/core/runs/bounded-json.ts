@@ -26,10 +26,12 @@ export function boundsFault(value: unknown, depth = 0): string | null {
   return firstFault(Object.values(value), depth)
 }
 
-/** For what may hold any number of things, but must be written down. */
-export function isTooDeep(value: unknown, depth = 0): boolean {
-  if (typeof value !== 'object' || value === null) return false
-  return depth > MAX_DEPTH || Object.values(value).some(member => isTooDeep(member, depth + 1))
+/** For what may hold any number of things, but must be written down and put into words. */
+export function canBeTold(value: unknown, depth = 0): boolean {
+  if (typeof value !== 'object' || value === null) return true
+  // Neither a text nor a number can be made of an object that has these as data.
+  if (depth > MAX_DEPTH || Object.hasOwn(value, 'toString') || Object.hasOwn(value, 'valueOf')) return false
+  return Object.values(value).every(member => canBeTold(member, depth + 1))
 }
 
 function firstFault(values: unknown[], depth: number): string | null {

@@ -6,6 +6,7 @@ import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { writeDurablyAsync } from '../files/durable-file.ts'
+import { ParsedFile } from '../files/file-cache.ts'
 import { ownBytes } from '../files/own-bytes.ts'
 import { renamePatientlyAsync } from '../files/patient-rename.ts'
 import { RewrittenFile, storeAllNow } from '../files/rewritten-file.ts'
@@ -26,9 +27,15 @@ export class JournalFolder {
   /** The ids in each file of the archive that was opened. */
   readonly #archives = new Map<string, Set<string>>()
   #lastNumber = 0
+  #tookOver = false
 
   constructor(dir: string) {
     this.#dir = dir
+  }
+
+  /** Whether the rows of the legacy file are among the others, so that it is of no more use once they are stored. */
+  get tookOver(): boolean {
+    return this.#tookOver
   }
 
   /** Why the disk does not have a row that it should have; null while it has them all. */
@@ -40,19 +47,23 @@ export class JournalFolder {
   /**
    * All rows, those of an account in their order. What is no row, or has the id of an earlier one, is left out.
    * `legacyFile` is a single file for all accounts, whose rows join the others. `storeNow` writes what this changes.
+   * A damaged file stays as it is, and its account can store nothing until the operator has repaired or removed it.
    */
   load(legacyFile: string): ActionRun[] {
     const ids = new Set<unknown>()
     const isNewRow = (row: unknown): row is ActionRun =>
       isRecord(row) && typeof row.id === 'string' && !ids.has(row.id) && Boolean(ids.add(row.id))
-    for (const path of pathsIn(this.#dir)) {
-      const rows = rowsIn(path)
-      const file = this.#hold(path, rows.filter(isNewRow))
-      if (file.rows.length < rows.length) file.disk.change()
+    for (const path of unlessDamaged(() => pathsIn(this.#dir)) ?? []) {
+      const rows = unlessDamaged(() => rowsIn(path))
+      const file = this.#hold(path, rows?.filter(isNewRow) ?? [])
+      if (rows) file.unread = null
+      if (file.rows.length !== rows?.length) file.disk.change()
       // All that it held is in the archive.
-      if (rows.length === 0 && isEarlier(path)) inBackground('empty action journal', rm(path))
+      if (rows?.length === 0 && isEarlier(path)) inBackground('empty action journal', rm(path))
     }
-    for (const run of rowsIn(legacyFile).filter(isNewRow)) this.#put(run)
+    const legacyRows = unlessDamaged(() => rowsIn(legacyFile))
+    this.#tookOver = legacyRows !== null && existsSync(legacyFile)
+    for (const run of legacyRows?.filter(isNewRow) ?? []) this.#put(run)
     for (const file of this.#newest.values()) this.#divide(file)
     return [...this.#fileOf.keys()]
   }
@@ -160,13 +171,16 @@ export class JournalFolder {
 class JournalFile {
   rows: ActionRun[]
   readonly disk: RewrittenFile
+  /** What the disk had at first; null once it is among the rows. Nothing is written before: it would be lost. */
+  unread: ParsedFile<unknown[]> | null
   /** As the disk has them: only a row that changed is turned into text again. A full file is hardly written again. */
   readonly #texts: WeakMap<ActionRun, Buffer> | null
 
   constructor(path: string, rows: ActionRun[], onStored?: () => void) {
     this.rows = rows
+    this.unread = new ParsedFile(path, () => rowsIn(path))
     this.#texts = isEarlier(path) ? null : new WeakMap()
-    this.disk = new RewrittenFile(path, () => listOf(this.rows.map(run => this.#textOf(run))), onStored)
+    this.disk = new RewrittenFile(path, () => this.#content(), onStored)
   }
 
   change(run: ActionRun): void {
@@ -182,6 +196,13 @@ class JournalFile {
     this.rows = this.rows.filter(run => !removed.has(run))
     this.disk.change()
     inBackground('action journal', this.disk.storeSoon())
+  }
+
+  #content(): Buffer {
+    const earlier = this.unread?.read()?.filter(isRecord) ?? []
+    this.unread = null
+    this.rows = [...(earlier as unknown[] as ActionRun[]), ...this.rows]
+    return listOf(this.rows.map(run => this.#textOf(run)))
   }
 
   #textOf(run: ActionRun): Buffer {
@@ -222,6 +243,16 @@ const [OPEN, COMMA, CLOSE] = [Buffer.from('['), Buffer.from(','), Buffer.from(']
 function listOf(rows: Buffer[]): Buffer {
   const parts = rows.filter(row => row.length > 0).flatMap(row => [COMMA, row])
   return Buffer.concat([OPEN, ...parts.slice(1), CLOSE])
+}
+
+/** Null when it is damaged, which ends no start: every other account can be played. */
+function unlessDamaged<T>(read: () => T): T | null {
+  try {
+    return read()
+  } catch (error) {
+    console.error(messageOf(error))
+    return null
+  }
 }
 
 function rowsIn(path: string): unknown[] {

@@ -17,7 +17,7 @@ import {
   parseChannelControl,
   parseOutcome,
 } from './action-outcomes.ts'
-import { boundsFault, isTooDeep, MAX_JSON_LENGTH } from './bounded-json.ts'
+import { boundsFault, canBeTold, MAX_JSON_LENGTH } from './bounded-json.ts'
 import type { OperationRecord } from './operation-record.ts'
 
 const BACKGROUND_PREFIX = 'desktop-action: background|'
@@ -150,8 +150,8 @@ function summaryOf(line: string, now: number): SummaryEvent {
   const at = stamp(now)
   try {
     const summary: unknown = JSON.parse(line.slice(SUMMARY_PREFIX.length))
-    // The journal could not write one that is nested without end.
-    if (isRecord(summary) && typeof summary.kind === 'string' && !isTooDeep(summary))
+    // The journal could not write one that is nested without end, for instance.
+    if (isRecord(summary) && typeof summary.kind === 'string' && canBeTold(summary))
       return { at, ...summary } as SummaryEvent
   } catch {
     // Shown as it was printed.
