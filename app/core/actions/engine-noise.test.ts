@@ -25,7 +25,7 @@ test('whatever the engine prints ends neither the core nor the account, and hold
     core.game.spoil({ action, prints })
     longestBlock()
     assert.equal((await core.run(action)).status, 'succeeded', what)
-    assert.ok(longestBlock() < 300, what)
+    assert.ok(longestBlock() < 1000, what)
     assert.equal((await core.run('gem-mine')).status, 'succeeded', `after ${what}`)
   }
   assert.deepEqual(

@@ -8,7 +8,7 @@ import { placeOf } from './area-screens.ts'
 import { hasOnlyMoved } from './grim-forest-steps.ts'
 import type { AccountSample, RoutineFacts } from './routine-facts.ts'
 import { readyTask } from './routine-tasks.ts'
-import { taskKey, WAYS_OUT } from './task-key.ts'
+import { questOf, taskKey, WAYS_OUT } from './task-key.ts'
 import { isNextPartDue } from './unfinished-work.ts'
 
 /** What the routine started last by itself. */
@@ -57,13 +57,10 @@ function madeHeadway(before: Sample, after: Sample, run: Readonly<ActionRun> | u
 }
 
 /** The quest for which a run was made: unless that gets on, its price was paid in vain. Null for other work. */
-function ownQuest(
-  { action, targetKey = '' }: Readonly<ActionRun>,
-  before: Sample,
-  after: Sample,
-): ((quest: QuestRow) => boolean) | null {
-  const [, id] = /^quest:(\d+)/.exec(targetKey) ?? []
-  if (id) return ({ QuestId }) => QuestId === Number(id)
+function ownQuest(run: Readonly<ActionRun>, before: Sample, after: Sample): ((quest: QuestRow) => boolean) | null {
+  const { action } = run
+  const id = questOf(run)
+  if (id !== null) return ({ QuestId }) => QuestId === id
   // These choose their quest themselves. A visit to the dungeons that took no energy has mixed a potion.
   if (action === 'forge-craft') return ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Forge'
   const hasMixed = action === 'dungeon-replay' && after.account.Energy >= before.account.Energy

@@ -116,6 +116,11 @@ const cases: [what: string, minutes: number, left: number][] = [
     minutesLeft(tagArena, noTokens, { later: { sample: { 'Account.ArenaInbox.Items': [] } } }),
   ],
   ['a task beside a new battle of the game', 0, minutesLeft(tagArena, {}, { memory: { battleSince: NOON + 1 } })],
+  [
+    'an upgrade that was paid for a quest then',
+    1,
+    minutesLeft(readyTask('artifact-upgrade', { targetKey: 'quest:1' }), {}, { memory: { battleSince: NOON + 1 } }),
+  ],
   ['a start that was refused', 1, minutesLeft(forest, ran(reveal), { refusal: 'SOME_REFUSAL: No.' })],
   [
     'a Glyph that was used up for a quest',

@@ -14,7 +14,7 @@ import {
 import type { RoutineFacts, TaskTry } from './routine-facts.ts'
 import { GOES_ON, isBesideBattle, type RoutineRow, withheld } from './routine-tasks.ts'
 import { foregroundNavigationRetry, QUESTS_DIALOG, QUESTS_NAVIGATION_REFUSALS } from './screen-refusals.ts'
-import { taskKey } from './task-key.ts'
+import { questOf, taskKey } from './task-key.ts'
 import { isDue, isEmptyVisit, REFILL_RETRY_MS } from './task-tries.ts'
 import { hasMissedItsMoment, isNextPartDue } from './unfinished-work.ts'
 
@@ -115,9 +115,12 @@ function isMatchStep({ liveArenaAction }: RoutineRow): boolean {
   return MATCH_STEPS.includes(liveArenaAction?.step)
 }
 
-/** A battle that the game fights by itself gives the work beside it one chance at once. */
+/**
+ * A battle that the game fights by itself gives the work beside it one chance at once. What pays for a quest waits all
+ * the same, until the quest gets on: it would pay again with every battle.
+ */
 function isNewChance(row: RoutineRow, { memory }: RoutineFacts, { at }: TaskTry): boolean {
-  return isBesideBattle(row) && at < memory.battleSince
+  return isBesideBattle(row) && questOf(row) === null && at < memory.battleSince
 }
 
 /** Tasks that leave whatever screen there is for their own. */
