@@ -35,8 +35,14 @@ export async function runSingleAction(standIn: StandIn, game: Game, log: GameLog
   standIn.exit(Number(report.exit) || 0)
 }
 
-async function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order): Promise<Report> {
+function carryOut(standIn: StandIn, game: Game, log: GameLog, order: Order): Promise<Report> {
+  const report = act(standIn, game, order)
+  // Only now: whoever reads of it may take its fault out of the scenario, and it has to be met by then.
   log.write('action', order)
+  return report
+}
+
+async function act(standIn: StandIn, game: Game, order: Order): Promise<Report> {
   try {
     const request = readRequest(order.text)
     const client = game.client(request.pid)
