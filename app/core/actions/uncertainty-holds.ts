@@ -77,6 +77,11 @@ export class UncertaintyHolds {
   /** Looks at all that is open for the account, settles what the sample decides, and tells what is still withheld. */
   rows(accountId: number, snapshot = this.#newestSnapshot(accountId)): HoldRow[] {
     const { reads, operations, journal, accounts, processes, now } = this.#options
+    if (journal.damageOf(accountId)) {
+      // Without its runs nothing is judged, and nothing is sent. Afterwards the game is read anew, as after a stop.
+      accounts.of(accountId).cutOffAt = now()
+      return []
+    }
     if (reads.isRestartPending(accountId, snapshot)) {
       const hold = holdOnAll(accountId, 'restart', 'Waiting for the first game observation after Stop.')
       return [{ ...hold, readAfter: stamp(accounts.of(accountId).cutOffAt + RESULT_SHOWS_MS) }]
