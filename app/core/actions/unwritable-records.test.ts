@@ -96,6 +96,8 @@ test('an account whose runs cannot be read gets no command of any kind, and what
     assert.throws(() => next.start(core.request(action)), {
       message: /^ACTION_JOURNAL_HELD: Invalid action journal\. /,
     })
+  const told = core.client(7001).events.filter(({ message }) => message.includes('gets no command until this file'))
+  assert.equal(told.length, 1)
   next.start(core.request('gem-mine', {}, 7002))
   next.bot.setRunning(false)
   await until(() => next.bot.status().state === 'stopped')
