@@ -123,7 +123,9 @@ suite('Rules of an area', { concurrency: 4 }, () => {
   })
 
   test('Settings that cannot be read name their file, and are read again once it is away', async t => {
-    const { core, editor, button } = await open(t, { area: 'Daily quests' })
+    const getDailyPolicy = () => Promise.reject(new Error('DAILY_POLICY_DB_CORRUPT: Damaged.'))
+    const { core, editor, button } = await open(t, { area: 'Daily quests', answers: { getDailyPolicy } })
+    await editor.getByText('daily-policy.sqlite').waitFor()
     const damaged = [
       ...['demon-lord', 'doom-tower', 'iron-twins', 'classic-arena', 'live-arena', 'tag-arena', 'grim-forest'],
       ...['cursed-city', 'dungeon-replay', 'faction-wars', 'forge', 'shop-rewards', 'quest-rewards', 'gem-mine'],

@@ -11,7 +11,7 @@ import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { CLOCK_TOLERANCE_MS, instantOf, stamp } from '../../shared/time.ts'
 import { writeDurably } from '../files/durable-file.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
-import { type FrontBattle, followBattle } from '../reconciliation/still-to-come.ts'
+import { type FrontBattle, followBattle, followSight, type UnseenTime } from '../reconciliation/still-to-come.ts'
 import type { ActionJournal } from '../runs/action-journal.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { HoldPhases } from './engine-holds.ts'
@@ -46,6 +46,8 @@ interface AccountControl {
   battle?: FrontBattle
   /** When the account was last seen, in milliseconds. */
   seenAt: number
+  /** The last time in which it was not. */
+  unseen?: UnseenTime
   /** The game that ended while the account was started, until it is started again */
   endedGame: { sessionId: string; at: string } | null
   /** Runs that the journal has forgotten, but that still withhold their action. */
@@ -104,10 +106,11 @@ export class AccountControls {
    */
   see(accountId: number, snapshot: SnapshotEnvelope, now: number): boolean {
     const control = this.of(accountId)
-    const { seenAt, battle, cutOffAt, gearVisit, activatedAt } = control
+    const { seenAt, battle, unseen, cutOffAt, gearVisit, activatedAt } = control
     const mayBeSetBack = now < seenAt - CLOCK_TOLERANCE_MS
     control.seenAt = now
     control.battle = followBattle(mayBeSetBack ? undefined : battle, snapshot)
+    control.unseen = followSight(mayBeSetBack ? undefined : unseen, seenAt, now)
     if (!mayBeSetBack) return false
     control.cutOffAt = Math.min(cutOffAt, now)
     // What happens from now on belongs to this session, too.
@@ -152,6 +155,7 @@ export class AccountControls {
       binding: last?.binding ?? null,
       cutOffAt: last?.cutOffAt ?? this.#lastCutOff(accountId),
       battle: last?.battle,
+      unseen: last?.unseen,
       seenAt: last?.seenAt ?? Number.POSITIVE_INFINITY,
       pause: null,
       token: randomUUID(),

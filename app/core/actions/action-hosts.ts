@@ -18,6 +18,7 @@ interface ActionHost {
   client: ObservedClient
   accountId: number
   run: ActiveRun | null
+  isReady: boolean
   /** It went wrong by itself, so another takes its place even if nobody asks for one. */
   hasFailed: boolean
   cancelReadyLimit: () => void
@@ -38,6 +39,9 @@ interface LostHost {
 const RESULT = 'ACTION_HOST_RESULT '
 const READY = 'ACTION_HOST_READY '
 const READY_LIMIT_MS = 60_000
+
+/** Stands in the output of a run whose host never got so far. */
+export const NEVER_READY = 'The engine program ended before it was ready for commands.'
 
 interface ActionHostsOptions {
   exe: string
@@ -138,7 +142,15 @@ export class ActionHosts {
       onOutput: output => this.#hear(host, output),
       onError: error => this.#fail(host, error),
     })
-    const host: ActionHost = { process, client, accountId, run: null, hasFailed: false, cancelReadyLimit: () => {} }
+    const host: ActionHost = {
+      process,
+      client,
+      accountId,
+      run: null,
+      isReady: false,
+      hasFailed: false,
+      cancelReadyLimit: () => {},
+    }
     inBackground('action host', this.#end(host))
     if (process.pid === undefined) return null
     this.#hosts.set(pid, host)
@@ -172,6 +184,7 @@ export class ActionHosts {
 
   #welcome(host: ActionHost): void {
     const { client, accountId } = host
+    host.isReady = true
     host.cancelReadyLimit()
     if (this.#lost.delete(client)) this.#options.wake(accountId, client.pid)
     this.#options.store.tell(
@@ -203,7 +216,8 @@ export class ActionHosts {
     const wasSentAway = this.#options.processes.remove(process)
     if (!wasSentAway) this.#hosts.delete(pid)
     if (!host.run && (!wasSentAway || host.hasFailed)) this.#noteLoss(client, accountId)
-    const says = '\nThe action host exited during execution. Check the game state in game; nothing was retried.'
+    const exited = '\nThe action host exited during execution. Check the game state in game; nothing was retried.'
+    const says = host.isReady ? exited : `${exited}\n${NEVER_READY}`
     if (!host.run?.finish({ status: 'uncertain', says }) && wasSentAway) this.#options.wake(accountId, pid)
   }
 

@@ -9,7 +9,7 @@ import type { ObservationStore } from '../observation/observation.ts'
 import type { AccountFacts } from '../reconciliation/account-pass.ts'
 import { reconcileAccount } from '../reconciliation/action-reconciliation.ts'
 import { grimForestTargetFromOutput, grimForestTargetKey } from '../reconciliation/grim-forest-target.ts'
-import { EFFECT_SHOWS_MS } from '../reconciliation/late-effects.ts'
+import { EFFECT_SHOWS_MS } from '../reconciliation/still-to-come.ts'
 import type { ActionJournal } from '../runs/action-journal.ts'
 import {
   classicExcludedOpponents,
@@ -108,6 +108,7 @@ export class UncertaintyHolds {
       sessionRuns: [...control.expiredRuns.values(), ...journal.sessionRunsOf(accountId)],
       hasProcess,
       battle: control.battle,
+      unseen: control.unseen,
       arenaHistory: operations.arenaHistory(accountId),
       botSession: control.token,
       now: stamp(now()),

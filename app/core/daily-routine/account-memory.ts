@@ -4,6 +4,7 @@ import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { CLOCK_TOLERANCE_MS, HOUR_MS } from '../../shared/time.ts'
 import type { After } from '../engine/after.ts'
 import { liveArenaLobbyVisible } from '../live-arena/live-arena-screens.ts'
+import { EFFECT_SHOWS_MS } from '../reconciliation/still-to-come.ts'
 import { autoBattleSettings, PLACE_SCREENS } from './area-screens.ts'
 import type { DialogRecord } from './dialog-recovery.ts'
 import type { LastDispatch, Worth } from './headway.ts'
@@ -43,11 +44,15 @@ export class AccountMemory implements LookMemory {
 
   /**
    * To be told of every sample. All times go back with the clock: nothing waits until it has caught up, and what was
-   * paid a moment ago is not tried again before the game has had the time to show it.
+   * paid a moment ago is not tried again before the game has had the time to show it. Nor is it after the machine slept.
    */
   followClock(now: number): void {
-    const back = this.#seenAt - now
+    const seenAt = this.#seenAt
+    const back = seenAt - now
     this.#seenAt = now
+    if (-back > EFFECT_SHOWS_MS)
+      for (const [key, last] of this.tries)
+        if (last.at > seenAt - EFFECT_SHOWS_MS) this.tries.set(key, { ...last, at: now })
     if (back <= CLOCK_TOLERANCE_MS) return
     const moved = <Noted extends { at: number }>(noted: Noted) => ({ ...noted, at: noted.at - back })
     for (const [key, last] of this.tries) this.tries.set(key, moved(last))
@@ -65,13 +70,16 @@ export class AccountMemory implements LookMemory {
     this.tries.set(key, made)
   }
 
-  /** What came of the task that was started last. */
-  noteWorth(worth: Worth): void {
-    if (!this.lastDispatch) return
+  /**
+   * What came of the task that was started last. Its next try waits from now on, however long the run took: the game may
+   * be late to show what was paid.
+   */
+  noteWorth(worth: Worth, now: number): void {
+    if (!this.lastDispatch?.before) return
     const { key } = this.lastDispatch
     const last = this.tries.get(key)
     if (worth === 'headway') this.tries.delete(key)
-    else if (last && worth === 'something') this.tries.set(key, { ...last, fruitless: 0 })
+    else if (last) this.tries.set(key, { ...last, at: now, fruitless: worth === 'something' ? 0 : last.fruitless })
     this.lastDispatch.before = null
   }
 

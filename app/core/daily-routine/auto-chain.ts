@@ -71,7 +71,7 @@ function scan(look: Look): Wait {
   if (daily) warn(look, 'daily policy', dailyWarning)
   const facts = gatherFacts(parts, { client, snapshot, policies, user: 'loop' })
   if (!facts.cursedCityReady) askCity(look, facts)
-  if (memory.lastDispatch) memory.noteWorth(worthOf(memory.lastDispatch, facts))
+  if (memory.lastDispatch) memory.noteWorth(worthOf(memory.lastDispatch, facts), facts.now)
   memory.noteBattle(gameBattle(facts), facts.now)
   const { selection } = evaluateRoutine(facts)
   return selection.state === 'ready' ? start(look, selection, facts) : nextLook(memory, facts)

@@ -110,6 +110,21 @@ test('a command that the disk refuses calls the operator until one can be sent a
   assert.deepEqual(held(), [])
 })
 
+test('an engine program that never gets ready calls the operator until it does', async t => {
+  const account = await startTestRoutine()
+  t.after(() => account.stop())
+  account.startAccount()
+  await account.observe()
+  const held = () => account.status().operationHolds.map(({ kind, reason }) => [kind, reason])
+  account.game.change({ clients: { 7001: { answers: { 'action-host': { exit: 1 } } } } })
+  assert.equal((await account.run('gem-mine')).status, 'uncertain')
+  assert.deepEqual(held(), [['unsent', 'The engine program ended before it was ready for commands.']])
+  account.game.change({ clients: { 7001: { answers: null } } })
+  await account.observe()
+  assert.equal((await account.run('gem-mine')).status, 'succeeded')
+  assert.deepEqual(held(), [])
+})
+
 test('the Run order decides which of two ready areas is next', () => {
   const { settings } = ember
   const select = () => status().selection

@@ -6,6 +6,7 @@ import type { RoutineChain, RoutineOperationHold, RoutineSelection, RoutineStatu
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { stamp } from '../../shared/time.ts'
+import { NEVER_READY } from '../actions/action-hosts.ts'
 import { authorizeDailyPolicyRequest } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { type HoldRow, isUnderWay } from '../runs/operation-hold-scope.ts'
@@ -202,11 +203,13 @@ function workReasons(selection: RoutineSelection): string[] {
   )
 }
 
-/** What can't be written to the disk is never sent, and an engine that can't be started sends nothing. */
+/** What can't be written to the disk is never sent, and an engine that doesn't start sends nothing. */
 function unsentHold(runs: readonly ActionRun[]): RoutineOperationHold[] {
-  const last = runs.findLast(run => run.status !== 'running')
-  if (last?.status !== 'failed' || !last.provablyUnsubmitted) return []
-  return [{ kind: 'unsent', action: '*', target: null, pendingGame: false, reason: last.output.trim() }]
+  const { status, provablyUnsubmitted, output = '' } = runs.findLast(run => run.status !== 'running') ?? {}
+  const hasEngine = !(status === 'uncertain' && output.includes(NEVER_READY))
+  if (hasEngine && !(status === 'failed' && provablyUnsubmitted)) return []
+  const reason = hasEngine ? output.trim() : NEVER_READY
+  return [{ kind: 'unsent', action: '*', target: null, pendingGame: false, reason }]
 }
 
 function operationHold(row: HoldRow, now: number): RoutineOperationHold {

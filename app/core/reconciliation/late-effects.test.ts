@@ -2,9 +2,11 @@ import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
+import { instantOf } from '../../shared/time.ts'
 import { testRun } from '../runs/test-runs.ts'
 import type { AccountFacts } from './account-pass.ts'
 import { reconcileAccount } from './action-reconciliation.ts'
+import { followSight } from './still-to-come.ts'
 import { ACCOUNT, at, SESSION, sampleOf } from './test-operations.ts'
 
 /** When the last sample was taken, and what time it is; the run ended at noon. */
@@ -39,6 +41,16 @@ for (const [what, captured, now, isHeld] of looks)
     const held = heldActions([runOf('market-shards', '12:00')], captured, { now: at(now) })
     assert.deepEqual(held, isHeld ? ['market-shards'] : [])
   })
+
+test('while the machine sleeps the game shows nothing, even when it wakes for a moment in between', () => {
+  const runs = [runOf('forge-craft', '11:59'), runOf('market-shards', '12:00')]
+  const instant = (time: string) => instantOf(at(time))
+  const slept = followSight(undefined, instant('12:00:10'), instant('13:00'))
+  const sleptAgain = followSight(slept, instant('13:00:10'), instant('14:00'))
+  assert.equal(followSight(sleptAgain, instant('14:00'), instant('14:00:01')), sleptAgain)
+  assert.deepEqual(heldActions(runs, '14:00:20', { unseen: sleptAgain }), ['market-shards'])
+  assert.deepEqual(heldActions(runs, '14:00:31', { unseen: sleptAgain }), [])
+})
 
 test('a battle that the first sample shows was begun by the last run that cost anything', () => {
   const runs = [

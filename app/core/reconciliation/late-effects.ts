@@ -5,19 +5,16 @@ import { CLOCK_TOLERANCE_MS, instantOf, stamp } from '../../shared/time.ts'
 import type { HoldRow } from '../runs/operation-hold-scope.ts'
 import type { AccountFacts } from './account-pass.ts'
 import { appraiseEffect } from './effects.ts'
-import { endOfWork } from './still-to-come.ts'
+import { EFFECT_SHOWS_MS, endOfWork } from './still-to-come.ts'
 
 type Run = Readonly<ActionRun>
-
-/** The game shows within this time what it was paid for. */
-export const EFFECT_SHOWS_MS = 30_000
 
 /**
  * Withholds the work that was done, or cut off, right before the account was started: the routine no longer knows of it,
  * and until the game shows that it was paid for, it would pay again.
  */
 export function holdsForLateEffects(facts: AccountFacts): HoldRow[] {
-  const { accountId, runs, sessionRuns, snapshot, battle } = facts
+  const { accountId, runs, sessionRuns, snapshot, battle, unseen } = facts
   if (snapshot?.state.Account?.AccountId !== accountId) return []
   const ofSession = new Set(sessionRuns)
   const paid = runs.filter(run => run.accountId === accountId && mayHavePaid(run) && !ofSession.has(run))
@@ -28,7 +25,8 @@ export function holdsForLateEffects(facts: AccountFacts): HoldRow[] {
   return paid.flatMap((run, index) => {
     const finishedAt = run.finishedAt ?? run.startedAt
     // A battle that any other had left behind was over before the next one began.
-    const end = index === paid.length - 1 ? endOfWork(finishedAt, battle) : finishedAt
+    const endedAt = index === paid.length - 1 ? endOfWork(finishedAt, battle) : finishedAt
+    const end = unseen && endedAt > unseen.after && endedAt < unseen.until ? unseen.until : endedAt
     const isRecent = end > longAgo && end < soon
     return isRecent && !isDecided(run, snapshot, facts) ? [holdRow(run, instantOf(end) + EFFECT_SHOWS_MS)] : []
   })

@@ -3,7 +3,7 @@ import { BACKGROUND_STARTS } from '../../shared/actions.ts'
 import { ACTIVE_BATTLE_VIEWS } from '../../shared/navigation-views.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
-import { instantOf, MINUTE_MS, toIso } from '../../shared/time.ts'
+import { instantOf, MINUTE_MS, stamp, toIso } from '../../shared/time.ts'
 import { resolutionsOf } from '../runs/background-runs.ts'
 import type { OperationRecord } from '../runs/operation-record.ts'
 import { type GameReports, operationReportAbsent, pendingBackgroundLeg, showsBattleOrResult } from './game-reports.ts'
@@ -12,6 +12,9 @@ type Run = Readonly<ActionRun>
 
 /** The game and the engine may take this long to show what a run did. */
 export const SETTLING_MS = 5 * MINUTE_MS
+
+/** The game shows within this time what it was paid for. */
+export const EFFECT_SHOWS_MS = 30_000
 
 /** The last battle in front of the player, by the times of the samples; each is empty while there was none. */
 export interface FrontBattle {
@@ -34,6 +37,20 @@ export function followBattle(last = NO_BATTLE, { state, captured_utc }: Snapshot
 /** When the work of a run ended: the battle that was there when it did goes on without the engine. */
 export function endOfWork(finishedAt: string, { after, seenAt } = NO_BATTLE): string {
   return after <= finishedAt && seenAt > finishedAt ? seenAt : finishedAt
+}
+
+/** The account was not seen for so long that the game may still have to show what was paid before. */
+export interface UnseenTime {
+  /** What ended earlier had been shown. */
+  after: string
+  until: string
+}
+
+/** To be asked with every sample of an account, with the time of the last one. */
+export function followSight(last: UnseenTime | undefined, seenAt: number, now: number): UnseenTime | undefined {
+  if (!(now - seenAt > EFFECT_SHOWS_MS)) return last
+  const after = stamp(seenAt - EFFECT_SHOWS_MS)
+  return { after: last && last.until > after ? last.after : after, until: stamp(now) }
 }
 
 /** What could still tell of an operation, or change the game on its behalf. */

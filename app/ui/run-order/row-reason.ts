@@ -1,10 +1,11 @@
 import type { RunOrderArea } from '../../shared/run-order.ts'
 import { demonLordDifficultyName, difficultyName } from '../words/difficulties.ts'
+import { formatMillions } from '../words/figures.ts'
 import { plainCause } from '../words/plain-cause.ts'
 
 /**
- * Numbers and names by which only the game knows a quest, a stage, a boss, a battle or a screen. The whole sentence
- * stands behind the word.
+ * Numbers and names by which only the game knows a quest, a stage, a boss or a screen. The whole sentence stands behind
+ * the word.
  */
 const UNTOLD = new RegExp(
   [
@@ -12,7 +13,7 @@ const UNTOLD = new RegExp(
     '(?<=quest|boss stage) \\d+',
     '(?<=\\()stage \\d+, ',
     'hero type \\d+ (?=repeat)',
-    ' \\((?:\\d+/\\d+ points|(?:resource|prototype) [\\d/]+|state \\d+|[\\da-f-]{36}|\\w+Context)\\)',
+    ' \\((?:\\d+/\\d+ points|(?:resource|prototype) [\\d/]+|\\w+Context)\\)',
   ].join('|'),
   'g',
 )
@@ -27,10 +28,15 @@ export function rowReason(area: RunOrderArea, cause: string): string {
     plainCause(part)
       .replace(UNTOLD, '')
       .replace(ownName, '')
-      .replace(/^difficulty (\d)/, (_, id) => nameOf(Number(id))),
+      .replace(/^difficulty (\d)/, (_, id) => nameOf(Number(id)))
+      .replace(/ has (\d+)\/(\d+) total damage/, (_, dealt, aim) => `: ${millions(dealt)} of ${millions(aim)} damage`),
   )
   return [...new Set(parts)]
     .join(' · ')
     .replaceAll('Advanced Quest', 'quest')
     .replace(/^(\d+)\/(\d+) points$/, 'Next quest: $1 of $2 done')
+}
+
+function millions(digits: string): string {
+  return formatMillions(Number(digits))
 }

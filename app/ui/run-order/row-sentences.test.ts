@@ -149,7 +149,7 @@ const reasons: [area: RunOrderArea, cause: string, shown: string][] = [
   [
     'Doom Tower',
     'a background run (52be3294-1dcb-4c35-8505-e8b9b02674e6) is active; reconcile it before starting a block',
-    'a background run is active; reconcile it before starting a block',
+    'waiting for the background battle and its results to settle',
   ],
   ['Live Arena', 'Live Arena ranked window is closed until 9:00 AM.', 'ranked window is closed until 9:00 AM.'],
   ['Live Arena', 'Live Arena is showing a test run.', 'Live Arena is showing a test run.'],
@@ -178,6 +178,12 @@ const reasons: [area: RunOrderArea, cause: string, shown: string][] = [
     'difficulty 5 is the next enabled, unrun target; one key, 2 held, 1/4 used',
     'Ultra-Nightmare is the next enabled, unrun target; one key, 2 held, 1/4 used',
   ],
+  [
+    'Demon Lord',
+    'difficulty 5 has 1200000/70280000 total damage; one key, 2 held, 1/4 used',
+    'Ultra-Nightmare: 1.20M of 70.28M damage; one key, 2 held, 1/4 used',
+  ],
+  ['Cursed City (Sintranos)', 'Reconcile the Cursed City foreground', 'Go on from the screen that is open'],
   [
     'Grim Forest',
     'leave the Grim Forest for Bastion when Distorted Energy cannot be spent',

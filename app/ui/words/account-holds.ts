@@ -137,7 +137,7 @@ function settingsHold(reason: string): AccountHold[] {
       scope: 'settings',
       label: `${area}: settings unreadable`,
       detail: 'It takes no part until they can be read.',
-      clearsWhen: 'Repair or remove their file in Corvane’s folder.',
+      clearsWhen: 'Its editor says what to do about their file.',
     },
   ]
 }

@@ -1,5 +1,5 @@
 /** What the routine says of itself under a code, where the point of its own sentence comes late or not at all */
-const BY_CODE: Record<string, string> = {
+export const BY_CODE: Record<string, string> = {
   DAILY_POLICY_UNAVAILABLE: 'The saved settings can’t be read.',
   DOOM_TOWER_DIFFICULTY_ABSENT: 'Its floors are not read.',
   DOOM_TOWER_ROOM_KEYS_INSUFFICIENT: 'No silver key for a secret room.',
@@ -14,11 +14,14 @@ const BY_CODE: Record<string, string> = {
 }
 
 /** The same for sentences without a code */
-const IN_SHORT: [long: RegExp, short: string][] = [
+export const IN_SHORT: [long: RegExp, short: string][] = [
   [/^(?:the stored policy|Saved Campaign team) for account \d+ is unreadable/, 'settings unreadable'],
   [/^reward unclaimed: see (Account Settings, Quest rewards) — /, 'unclaimed: $1 — '],
   [/^Market stock checked\. Next refresh at /, 'next Market stock at '],
+  [/^a background run .* is active; .*/, 'waiting for the background battle and its results to settle'],
   [/^a finished background run \(.*/, 'waiting for the results of the last battle'],
+  [/^Reconcile the .* foreground$/, 'Go on from the screen that is open'],
+  [/^Reconcile the previous /, 'Check the previous '],
   [/^waiting for \S+ background accounting .*/, 'waiting for the results of the last battle'],
   [/^the observed silver-key stock \((\d+)\) cannot cover a 2× Super Raid/, 'silver keys: $1, a Super Raid takes 2'],
   [/^no silver-key boss-type target is configured .*/, 'choose a boss for the silver keys'],

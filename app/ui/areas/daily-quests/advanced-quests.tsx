@@ -1,9 +1,8 @@
 import type { DailyPolicyState } from '../../feeds/daily-policy-state.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
-import { Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
 import { Field } from '../../pieces/field.tsx'
-import { AlertBanner, Note } from '../../pieces/message.tsx'
+import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Switch } from '../../pieces/switch.tsx'
 import { GlyphSettings } from './glyph-settings.tsx'
@@ -16,7 +15,7 @@ interface AdvancedQuestsProps {
 
 /** What the account may spend on advanced quests. */
 export function AdvancedQuests({ client, policy, isShown }: AdvancedQuestsProps) {
-  const { settings, busy, error, reasons, gateReasons, save, reload, file } = policy
+  const { settings, error, reasons, save } = policy
   const disabled = reasons.length > 0 || !settings
   return (
     <>
@@ -42,27 +41,7 @@ export function AdvancedQuests({ client, policy, isShown }: AdvancedQuestsProps)
       </Section>
       <GlyphSettings client={client} policy={policy} disabled={disabled} isShown={isShown} />
       <Note>Mastery quest is manual.</Note>
-      <EditorFoot>
-        {error === null && reasons.length > 0 && <Note>{reasons.join('. ')}.</Note>}
-        {error !== null && (
-          <AlertBanner
-            tone="error"
-            action={
-              <Button busy={busy} disabled={gateReasons.length > 0} onClick={reload}>
-                Reload settings
-              </Button>
-            }
-          >
-            Daily quests settings: {error}
-            {!settings && error.startsWith('DAILY_POLICY_DB_') && (
-              <p>
-                The file is <code className="mono">{file}</code> in Corvane’s data folder. It holds these settings for
-                all accounts, and counts anew when Corvane starts.
-              </p>
-            )}
-          </AlertBanner>
-        )}
-      </EditorFoot>
+      <EditorFoot>{error === null && reasons.length > 0 && <Note>{reasons.join('. ')}.</Note>}</EditorFoot>
     </>
   )
 }

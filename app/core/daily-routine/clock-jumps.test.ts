@@ -7,11 +7,15 @@ import { startTestRoutine } from './test-routine.ts'
 
 const ACCOUNT = 70_001
 
-for (const [what, isStopped] of [
-  ['while the account goes on', false],
-  ['between Stop and Start', true],
-] as const)
-  test(`a clock that is set back ${what} has no key paid twice while the game is late to show the first`, async t => {
+const jumps: [what: string, jumpMs: number, isStopped: boolean][] = [
+  ['a clock that is set back while the account goes on', -2 * MINUTE_MS, false],
+  ['a clock that is set back between Stop and Start', -2 * MINUTE_MS, true],
+  ['a machine that sleeps while the account goes on', 30 * MINUTE_MS, false],
+  ['a machine that sleeps between Stop and Start', 30 * MINUTE_MS, true],
+]
+
+for (const [what, jumpMs, isStopped] of jumps)
+  test(`${what} has no key paid twice while the game is late to show the first`, async t => {
     const play = await startTestRoutine({
       scenario: { accounts: { [ACCOUNT]: { stock: { [resource.demonLordKey]: 1 } } } },
     })
@@ -24,9 +28,11 @@ for (const [what, isStopped] of [
     play.startAccount()
     await lookUntil(() => manager.journal.runs[0]?.finishedAt)
     await lookUntil(() => !manager.isBusy(7001, ACCOUNT))
+    // What came of it is known before the clock jumps.
+    await look()
 
     if (isStopped) play.stopAccount()
-    clock.pass(-2 * MINUTE_MS)
+    clock.pass(jumpMs)
     await lookUntil(() => !manager.isBusy(7001, ACCOUNT))
     if (isStopped) play.startAccount()
     for (let seconds = 0; seconds < 25; seconds++) {
