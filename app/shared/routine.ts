@@ -48,10 +48,10 @@ export interface RoutineChain {
 /** Something that must be settled before its target is worked again. */
 export interface RoutineOperationHold {
   /**
-   * `build` keeps everything from being started, and `unsent` tells that the last command could not be;
+   * `build` and `journal` keep everything from being started, and `unsent` tells that the last command could not be;
    * `post-stop-read` and `store` keep back all that reserves an operation.
    */
-  kind: 'build' | 'unsent' | 'post-stop-read' | 'store' | 'target'
+  kind: 'build' | 'journal' | 'unsent' | 'post-stop-read' | 'store' | 'target'
   action: string
   target: string | null
   /** The game itself still works on it. */

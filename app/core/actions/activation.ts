@@ -8,6 +8,7 @@ import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { pendingBackgroundLeg, showsBattleOrResult, validReconcileViews } from '../reconciliation/game-reports.ts'
+import type { ActionJournal } from '../runs/action-journal.ts'
 import type { AccountControls } from './account-control.ts'
 import type { ActionHosts } from './action-hosts.ts'
 import { clearEngineHolds, type HoldPhases } from './engine-holds.ts'
@@ -15,11 +16,18 @@ import type { PriorityReads } from './priority-reads.ts'
 
 const PROFILE_DIGEST = join('layouts', 'raid-action-profile.sha256')
 
+interface AccountBlock {
+  /** Its earlier runs are unknown, or the engine may not act on this build of the game. */
+  kind: 'journal' | 'build'
+  reason: string
+}
+
 interface ActivationOptions {
   demo: boolean
   exe: string
   profile: string
   store: ObservationStore
+  journal: ActionJournal
   accounts: AccountControls
   hosts: ActionHosts
   reads: PriorityReads
@@ -40,10 +48,13 @@ export class Activation {
     this.#digest = digestIn(join(dirname(options.exe), PROFILE_DIGEST))
   }
 
-  /** Why the engine may not act on this build of the game. */
-  buildBlock({ state: { GameAssemblySha256 } }: SnapshotEnvelope): string | null {
+  /** Why nothing at all may be sent to the account that the game shows; null when something may. */
+  block({ state: { Account, GameAssemblySha256 } }: SnapshotEnvelope): AccountBlock | null {
+    const damage = this.#options.journal.damageOf(Account?.AccountId ?? 0)
+    if (damage) return { kind: 'journal', reason: `ACTION_JOURNAL_HELD: ${damage}` }
     if (!this.#digest || !GameAssemblySha256 || GameAssemblySha256 === this.#digest) return null
-    return 'ACTION_BUILD_UNADMITTED: The observed Raid build differs from the deployed action profile.'
+    const reason = 'ACTION_BUILD_UNADMITTED: The observed Raid build differs from the deployed action profile.'
+    return { kind: 'build', reason }
   }
 
   /** To be asked with every read of a started account: each part waits until the game shows that it can be done. */

@@ -63,7 +63,7 @@ const permission: Gate<Asked>[] = [
 const game: Gate<Seen>[] = [
   ({ parts, request: { accountId, pid, sessionId } }) =>
     !parts.accounts.isEnabled(accountId, pid, sessionId) && STOPPED,
-  ({ parts, snapshot }) => parts.activation.buildBlock(snapshot),
+  ({ parts, snapshot }) => parts.activation.block(snapshot)?.reason,
   asked =>
     asked.request.accessoryUpgrade &&
     !dailyPolicyOf(asked).dailyQuestsEnabled &&

@@ -76,7 +76,14 @@ export class UncertaintyHolds {
 
   /** Looks at all that is open for the account, settles what the sample decides, and tells what is still withheld. */
   rows(accountId: number, snapshot = this.#newestSnapshot(accountId)): HoldRow[] {
-    const { reads, operations, journal, accounts, processes, now } = this.#options
+    const { store, reads, operations, journal, accounts, processes, now } = this.#options
+    const damage = journal.damageOf(accountId)
+    if (snapshot) store.tellNew(snapshot.pid, 'error', 'journal', damage && damageText(accountId, damage))
+    if (damage) {
+      // Without its runs nothing is judged, and nothing is sent. Afterwards the game is read anew, as after a stop.
+      accounts.of(accountId).cutOffAt = now()
+      return []
+    }
     if (reads.isRestartPending(accountId, snapshot)) {
       const hold = holdOnAll(accountId, 'restart', 'Waiting for the first game observation after Stop.')
       return [{ ...hold, readAfter: stamp(accounts.of(accountId).cutOffAt + RESULT_SHOWS_MS) }]
@@ -183,6 +190,10 @@ export class UncertaintyHolds {
       null,
     )
   }
+}
+
+function damageText(accountId: number, damage: string): string {
+  return `Account ${accountId} gets no command until this file is repaired or removed: ${damage}`
 }
 
 /** Every action that reserves an operation waits. */

@@ -98,7 +98,7 @@ function isTaken({ parts, memory, identity, client, snapshot }: Look): boolean {
   const block = actions.channels.of(pid, sessionId)
   if (block && block.action === memory.lastDispatch?.action) memory.noteUnasked()
   return Boolean(
-    actions.activation.buildBlock(snapshot) ||
+    actions.activation.block(snapshot) ||
       block ||
       actions.reads.pending(client, accountId) ||
       actions.reads.isRestartPending(accountId, snapshot) ||

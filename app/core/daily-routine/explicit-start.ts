@@ -53,7 +53,7 @@ function admit(parts: StartParts, identity: AccountIdentity): { client: Observed
   const { mode, since } = facts.control
   refuseFor(
     accountStopped(facts),
-    actions.activation.buildBlock(snapshot),
+    actions.activation.block(snapshot)?.reason ?? null,
     mode === 'paused' &&
       `DAILY_ROUTINE_PAUSED: account ${accountId} is paused (since ${since}); resume it before starting the routine.`,
     neverResumed(facts),

@@ -120,11 +120,12 @@ function viewSnapshot(
   const { rows, selection } = evaluateRoutine(facts)
   const { 'Daily quests': dailyQuests, ...areas } = areaSwitches(policies)
   const running = actions.journal.runningRuns(pid, accountId)
+  const block = actions.activation.block(snapshot)
   const dialogs = running.length > 0 || showsOwnWork(facts) ? [] : unknownDialogs(client, now())
   return {
     busyRunning: running.length > 0,
     operationHolds: [
-      ...buildHold(actions.activation.buildBlock(snapshot)),
+      ...(block ? [{ ...block, action: '*', target: null, pendingGame: false }] : []),
       ...unsentHold(facts.runs.session),
       ...holds.map(hold => operationHold(hold, facts.now)),
     ],
@@ -135,7 +136,7 @@ function viewSnapshot(
     ...questBlockers(facts),
     backgroundAction: facts.background?.mode === 'account' ? facts.background.action : null,
     reasons: [
-      actions.activation.buildBlock(snapshot),
+      block?.reason,
       ...brokenFiles(policies),
       isNothingOn(policies) && nothingOn(accountId),
       ...workReasons(selection),
@@ -200,11 +201,6 @@ function workReasons(selection: RoutineSelection): string[] {
   return [selection, ...selection.skipped].map(({ state, cause }) =>
     state === 'complete' ? `DAILY_ROUTINE_NO_WORK: ${cause}` : `DAILY_ROUTINE_NO_SUPPORTED_WORK: ${cause}`,
   )
-}
-
-/** The engine may not act on this build of the game. */
-function buildHold(reason: string | null): RoutineOperationHold[] {
-  return reason ? [{ kind: 'build', action: '*', target: null, pendingGame: false, reason }] : []
 }
 
 /** What can't be written to the disk is never sent, and an engine that doesn't start sends nothing. */

@@ -87,4 +87,13 @@ test('a file that changed just now is read again: its next change may leave the 
   assert.deepEqual([file.read(), file.read()], [1, 2])
   t.mock.timers.tick(1000)
   assert.deepEqual([file.read(), file.read()], [3, 3])
+
+  // It was young when it was read, however long that took.
+  t.mock.timers.setTime(statSync(path).ctimeMs)
+  let slowReads = 0
+  const slow = new ParsedFile(path, () => {
+    t.mock.timers.tick(1000)
+    return ++slowReads
+  })
+  assert.deepEqual([slow.read(), slow.read(), slow.read()], [1, 2, 2])
 })

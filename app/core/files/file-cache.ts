@@ -60,8 +60,9 @@ export class ParsedFile<T> {
     if (status && this.#kept && isSame(status, this.#kept.status)) return this.#kept.answer()
     this.#kept = null
     if (!status || status.size > this.#maxBytes) return undefined
+    const isYoung = changedJustNow(status)
     const keep = (answer: () => T) => {
-      if (!changedJustNow(status)) this.#kept = { status, answer }
+      if (!isYoung) this.#kept = { status, answer }
     }
     try {
       const value = this.#loadPresent()

@@ -55,7 +55,7 @@ test('the window hears of records that cannot be written, and of their end', () 
   const told = requests.getObservationSnapshot(version)
   assert.equal(
     told.changed && told.workspace.scanError,
-    'What Corvane does cannot be written down (ENOSPC: no space left on device, write). No command is sent before it is.',
+    'What Corvane does cannot be written down (ENOSPC: no space left on device, write). A command is sent only once it is written down.',
   )
   recordsFailure = null
   const after = requests.getObservationSnapshot(told.version)

@@ -78,7 +78,7 @@ export function observationRequests(services: ObservationRequestServices) {
 
 function recordsFault(failure: unknown): string | null {
   if (failure === null) return null
-  return `What Corvane does cannot be written down (${messageOf(failure)}). No command is sent before it is.`
+  return `What Corvane does cannot be written down (${messageOf(failure)}). A command is sent only once it is written down.`
 }
 
 /** A client named by its pid alone; numeric text counts as the number. */

@@ -77,24 +77,48 @@ test('rows of an earlier release are taken over once, and none is there twice', 
   assert.deepEqual(readdirSync(profile).sort(), ['desktop-actions', 'desktop-actions.json.imported'])
 })
 
-test('a damaged file stays as it is and holds its account, and no other, until it is repaired', async t => {
-  t.mock.method(console, 'error', () => {})
-  const { dir, open, idsIn, later } = place(t)
-  const path = join(dir, '42.json')
-  for (const text of ['[{"id":"cut o', '{}', '']) {
-    writeFileSync(path, text)
-    const journal = open()
-    const isNamed = (error: unknown) => (error as Error).message.includes(`Invalid action journal. ${path}: `)
-    assert.ok(isNamed(journal.failure))
-    await assert.rejects(journal.append(testRun({ id: 'held' })), isNamed)
-    await journal.append(testRun({ id: 'other', accountId: 43 }))
-    assert.deepEqual([readFileSync(path, 'utf8'), idsIn('43.json').includes('other')], [text, true])
+/** Files of one account, of which the first is damaged, what the operator puts in its place, and what is known then. */
+const damages: [what: string, files: string[], repaired: ActionRun[] | null, ids: string[]][] = [
+  ['repaired', ['42.json'], [testRun({ id: 'cut off', startedAt: iso(NOON) })], ['cut off']],
+  ['removed', ['42.json'], null, []],
+  [
+    'repaired beside later ones',
+    ['42.7.json', '42.json'],
+    [ended('first', NOON - 2), ended('known', NOON - 1)],
+    ['first', 'known'],
+  ],
+  ['repaired beside earlier ones', ['42.json', '42.7.json'], [ended('last', NOON)], ['known', 'last']],
+]
 
-    writeFileSync(path, '[{"id":"repaired"}]')
-    await later(() => !journal.failure)
-    assert.deepEqual(idsIn('42.json'), ['repaired', 'held'])
-  }
-})
+for (const [what, [name = '', other], repaired, ids] of damages)
+  test(`a damaged file stays as it is, and nothing is lost or there twice when it is ${what}`, async t => {
+    t.mock.method(console, 'error', () => {})
+    const { dir, open, later, idsIn } = place(t)
+    const path = join(dir, name)
+    for (const text of ['[{"id":"cut o', '{}', '']) {
+      if (other) writeFileSync(join(dir, other), JSON.stringify([ended('known', NOON - 1)]))
+      writeFileSync(path, text)
+      const journal = open()
+      assert.ok(journal.damageOf(42)?.startsWith(`Invalid action journal. ${path}: `))
+      await journal.append(testRun({ accountId: 4 }))
+      journal.settleRunning(run => Object.assign(run, { status: 'uncertain' }))
+      assert.deepEqual([journal.damageOf(4), journal.failure], [null, null], 'nobody else is concerned')
+      assert.equal(readFileSync(path, 'utf8'), text)
+
+      if (repaired) writeFileSync(path, JSON.stringify(repaired))
+      else rmSync(path)
+      await later(() => !journal.damageOf(42))
+      const runs = journal.runsOf(42)
+      assert.deepEqual(
+        runs.map(run => run.id),
+        ids,
+      )
+      assert.ok(runs.every(run => run.status !== 'running'))
+      assert.deepEqual(journal.sessionRunsOf(42), [])
+      journal.settleRunning(() => {})
+      assert.deepEqual([name, ...(other ? [other] : [])].flatMap(idsIn).sort(), ids.toSorted())
+    }
+  })
 
 test('neither a damaged journal of an earlier release nor a folder that is none ends the start', async t => {
   t.mock.method(console, 'error', () => {})

@@ -1,7 +1,7 @@
 import type { ActionJournalSnapshot, ActionRun } from '../../shared/action-runs.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { CLIENT_DISCONNECT_OUTPUT_SUFFIX, DESKTOP_STOP_OUTPUT_SUFFIX } from '../../shared/operator-stops.ts'
-import { DAY_MS, parseUtcIso, stamp, utcDay } from '../../shared/time.ts'
+import { DAY_MS, instantOf, parseUtcIso, stamp, utcDay } from '../../shared/time.ts'
 import { inBackground } from '../engine/in-background.ts'
 import { renamePatiently } from '../files/patient-rename.ts'
 import { JournalFolder } from './journal-folder.ts'
@@ -58,7 +58,7 @@ export class ActionJournal {
     const { file, dir, clock = Date.now } = options
     this.#options = options
     this.#clock = clock
-    this.#folder = new JournalFolder(dir)
+    this.#folder = new JournalFolder(dir, runs => this.#takeOver(runs))
     this.runs = this.#folder.load(file)
     this.#rowsOf = Map.groupBy(this.runs, run => run.accountId)
     this.#earlier = new Set(this.runs.map(run => run.id))
@@ -82,6 +82,12 @@ export class ActionJournal {
   /** Why the disk does not have all that it should; null while it does. */
   get failure(): unknown {
     return this.#folder.failure
+  }
+
+  /** Why runs of the account are unknown, so that nothing may be sent to it; null when all are known. */
+  damageOf(accountId: number): string | null {
+    const damage = this.#folder.damageOf(accountId)
+    return damage === null ? null : messageOf(damage)
   }
 
   /** Adds a row. The promise comes when it is on the disk, and not before may anybody hear of its command. */
@@ -246,6 +252,23 @@ export class ActionJournal {
       this.#options.onArchiveError?.(error)
     } finally {
       this.#isArchiving = false
+    }
+  }
+
+  /** Rows of an earlier core that could not be read when this one started. */
+  #takeOver(found: ActionRun[]): void {
+    this.runs.unshift(...found)
+    for (const [accountId, rows] of Map.groupBy(found, run => run.accountId)) {
+      const own = [...rows, ...(this.#rowsOf.get(accountId) ?? [])]
+      this.#rowsOf.set(
+        accountId,
+        own.sort((a, b) => instantOf(a.startedAt) - instantOf(b.startedAt) || 0),
+      )
+    }
+    for (const run of found) {
+      this.#earlier.add(run.id)
+      settleLoaded(run, this.#clock())
+      this.#publish(run)
     }
   }
 

@@ -26,11 +26,16 @@ export class JournalFolder {
   readonly #newest = new Map<string, JournalFile>()
   /** The ids in each file of the archive that was opened. */
   readonly #archives = new Map<string, Set<string>>()
+  /** Why files could not be read that still can't be. */
+  readonly #damaged = new Map<JournalFile, unknown>()
+  readonly #onRepair: (runs: ActionRun[]) => void
   #lastNumber = 0
   #tookOver = false
 
-  constructor(dir: string) {
+  /** `onRepair` hears of rows that `load` could not read. */
+  constructor(dir: string, onRepair: (runs: ActionRun[]) => void) {
     this.#dir = dir
+    this.#onRepair = onRepair
   }
 
   /** Whether the rows of the legacy file are among the others, so that it is of no more use once they are stored. */
@@ -40,29 +45,40 @@ export class JournalFolder {
 
   /** Why the disk does not have a row that it should have; null while it has them all. */
   get failure(): unknown {
-    for (const { disk } of this.#files) if (disk.failure) return disk.failure
+    for (const file of this.#files) if (file.disk.failure && !this.#damaged.has(file)) return file.disk.failure
+    return null
+  }
+
+  /** Why not all rows of the account are known; null when they are. */
+  damageOf(accountId: number): unknown {
+    for (const [{ disk }, damage] of this.#damaged)
+      if (accountIn(disk.path) === String(accountId)) return disk.failure ?? damage
     return null
   }
 
   /**
    * All rows, those of an account in their order. What is no row, or has the id of an earlier one, is left out.
    * `legacyFile` is a single file for all accounts, whose rows join the others. `storeNow` writes what this changes.
-   * A damaged file stays as it is, and its account can store nothing until the operator has repaired or removed it.
+   * A damaged file stays as it is until the operator has repaired or removed it.
    */
   load(legacyFile: string): ActionRun[] {
-    const ids = new Set<unknown>()
-    const isNewRow = (row: unknown): row is ActionRun =>
-      isRecord(row) && typeof row.id === 'string' && !ids.has(row.id) && Boolean(ids.add(row.id))
+    const isNewRow = newRowFilter()
     for (const path of unlessDamaged(() => pathsIn(this.#dir)) ?? []) {
-      const rows = unlessDamaged(() => rowsIn(path))
-      const file = this.#hold(path, rows?.filter(isNewRow) ?? [])
-      if (rows) file.unread = null
-      if (file.rows.length !== rows?.length) file.disk.change()
+      let rows: unknown[]
+      try {
+        rows = rowsIn(path)
+      } catch (error) {
+        this.#holdDamaged(path, error)
+        continue
+      }
+      const file = this.#hold(path, rows.filter(isNewRow))
+      file.unread = null
+      if (file.rows.length < rows.length) file.disk.change()
       // All that it held is in the archive.
-      if (rows?.length === 0 && isEarlier(path)) inBackground('empty action journal', rm(path))
+      if (rows.length === 0 && isEarlier(path)) inBackground('empty action journal', rm(path))
     }
     const legacyRows = unlessDamaged(() => rowsIn(legacyFile))
-    this.#tookOver = legacyRows !== null && existsSync(legacyFile)
+    this.#tookOver = legacyRows !== null && existsSync(legacyFile) && this.#damaged.size === 0
     for (const run of legacyRows?.filter(isNewRow) ?? []) this.#put(run)
     for (const file of this.#newest.values()) this.#divide(file)
     return [...this.#fileOf.keys()]
@@ -95,7 +111,8 @@ export class JournalFolder {
   /** Writes what is newer than the disk's, only in the files of these rows when they are given. */
   storeNow(runs?: ActionRun[]): void {
     const files = runs ? new Set(runs.flatMap(run => this.#fileOf.get(run) ?? [])) : this.#files
-    storeAllNow([...files].map(({ disk }) => disk))
+    // A damaged one is no failure of whoever wants the others written.
+    storeAllNow([...files.difference(this.#damaged)].map(({ disk }) => disk))
   }
 
   /** The rows of each file by themselves. */
@@ -140,11 +157,29 @@ export class JournalFolder {
   }
 
   #hold(path: string, rows: ActionRun[], onStored?: () => void): JournalFile {
-    const file = new JournalFile(path, rows, onStored)
+    const file = new JournalFile(path, rows, found => this.#takeIn(file, found), onStored)
     this.#files.add(file)
     for (const run of rows) this.#fileOf.set(run, file)
     if (!isEarlier(path)) this.#newest.set(path, file)
     return file
+  }
+
+  /** Each try to write it reads it first, until that succeeds. */
+  #holdDamaged(path: string, error: unknown): void {
+    console.error(messageOf(error))
+    const file = this.#hold(path, [])
+    this.#damaged.set(file, error)
+    file.disk.change()
+    file.disk.storeSoon().catch(() => {})
+  }
+
+  /** What was on the disk before the first write of a file. Answers with those of its rows that are new. */
+  #takeIn(file: JournalFile, found: readonly unknown[]): ActionRun[] {
+    this.#damaged.delete(file)
+    const runs = found.filter(newRowFilter(this.#fileOf.keys())).map(run => ({ ...run }))
+    for (const run of runs) this.#fileOf.set(run, file)
+    if (runs.length > 0) this.#onRepair(runs)
+    return runs
   }
 
   /** Gives the rows that fill a file to others. They stay in this one until those are on the disk. */
@@ -173,11 +208,18 @@ class JournalFile {
   readonly disk: RewrittenFile
   /** What the disk had at first; null once it is among the rows. Nothing is written before: it would be lost. */
   unread: ParsedFile<unknown[]> | null
+  readonly #takeIn: (found: readonly unknown[]) => ActionRun[]
   /** As the disk has them: only a row that changed is turned into text again. A full file is hardly written again. */
   readonly #texts: WeakMap<ActionRun, Buffer> | null
 
-  constructor(path: string, rows: ActionRun[], onStored?: () => void) {
+  constructor(
+    path: string,
+    rows: ActionRun[],
+    takeIn: (found: readonly unknown[]) => ActionRun[],
+    onStored?: () => void,
+  ) {
     this.rows = rows
+    this.#takeIn = takeIn
     this.unread = new ParsedFile(path, () => rowsIn(path))
     this.#texts = isEarlier(path) ? null : new WeakMap()
     this.disk = new RewrittenFile(path, () => this.#content(), onStored)
@@ -199,9 +241,10 @@ class JournalFile {
   }
 
   #content(): Buffer {
-    const earlier = this.unread?.read()?.filter(isRecord) ?? []
-    this.unread = null
-    this.rows = [...(earlier as unknown[] as ActionRun[]), ...this.rows]
+    if (this.unread) {
+      this.rows = [...this.#takeIn(this.unread.read() ?? []), ...this.rows]
+      this.unread = null
+    }
     return listOf(this.rows.map(run => this.#textOf(run)))
   }
 
@@ -245,6 +288,13 @@ function listOf(rows: Buffer[]): Buffer {
   return Buffer.concat([OPEN, ...parts.slice(1), CLOSE])
 }
 
+/** Passes each row once, and none that is known already. */
+function newRowFilter(known: Iterable<ActionRun> = []): (row: unknown) => row is ActionRun {
+  const ids = new Set<unknown>([...known].map(run => run.id))
+  return (row): row is ActionRun =>
+    isRecord(row) && typeof row.id === 'string' && !ids.has(row.id) && Boolean(ids.add(row.id))
+}
+
 /** Null when it is damaged, which ends no start: every other account can be played. */
 function unlessDamaged<T>(read: () => T): T | null {
   try {
@@ -282,6 +332,10 @@ function pathOf(folder: string, { accountId }: ActionRun): string {
 function pathsIn(folder: string): string[] {
   const names = existsSync(folder) ? readdirSync(folder).filter(name => nameForm.test(name)) : []
   return names.sort((a, b) => numberOf(a) - numberOf(b)).map(name => join(folder, name))
+}
+
+function accountIn(path: string): string | undefined {
+  return nameForm.exec(basename(path))?.[1]
 }
 
 function isEarlier(path: string): boolean {

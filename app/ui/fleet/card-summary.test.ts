@@ -118,6 +118,13 @@ const states: [
     'Raid was updated',
   ],
   [
+    'a damaged record',
+    { routine: { ...row({ state: 'ready' }), ...hold({ kind: 'journal', action: '*' }) } },
+    'error',
+    'Stuck',
+    'Record of its runs damaged',
+  ],
+  [
     'a disk that takes no command',
     { routine: { ...row({ cause: 'retry', waitingForActivity: true }), ...hold({ kind: 'unsent', action: '*' }) } },
     'error',

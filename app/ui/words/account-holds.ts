@@ -91,6 +91,11 @@ const WIDE_HOLDS: Record<WideHold, Omit<AccountHold, 'detail'> & { detail?: stri
     detail: 'Corvane is not ready for this version of Raid, and starts nothing in it.',
     clearsWhen: 'Clears with an update of Corvane.',
   },
+  journal: {
+    scope: 'account',
+    label: 'Record of its runs damaged',
+    clearsWhen: 'Repair or remove the damaged file. Until then this account gets no command.',
+  },
   unsent: {
     scope: 'account',
     label: 'Commands can’t be sent',
@@ -104,7 +109,7 @@ const WIDE_HOLDS: Record<WideHold, Omit<AccountHold, 'detail'> & { detail?: stri
 }
 
 function operationHold({ kind, action, pendingGame, reason }: RoutineOperationHold): AccountHold {
-  if (kind !== 'target') return { detail: reason, ...WIDE_HOLDS[kind] }
+  if (kind !== 'target') return { detail: reason.replace(/^[A-Z_]+: /, ''), ...WIDE_HOLDS[kind] }
   const held = { scope: 'target', action, pendingGame, detail: reasonText(reason) } as const
   if (reason === 'EFFECT_MAY_SHOW_LATE')
     return { ...held, label: actionLabel(action), clearsWhen: 'Clears by itself within 30 seconds.' }
