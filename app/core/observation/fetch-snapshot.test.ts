@@ -40,11 +40,7 @@ const replies: { name: string; status?: number; body: string; result: object }[]
     result: badResponse('HTTP 500 body is not contract JSON'),
   },
   { name: 'half a body', body: '{"ok":', result: badResponse('HTTP 200 body is not valid JSON') },
-  {
-    name: 'a body of which nothing was kept',
-    body: '',
-    result: badResponse('HTTP 200 body is empty, or longer than any snapshot'),
-  },
+  { name: 'a body of which nothing was kept', body: '', result: badResponse('HTTP 200 body is not valid JSON') },
   { name: 'an older contract', body: '{"engine_api_version":28}', result: otherVersion('28') },
   { name: 'no contract', body: '{}', result: otherVersion('missing') },
   {

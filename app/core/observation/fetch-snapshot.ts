@@ -30,7 +30,6 @@ export function readReply(pid: number, status: number, text: string): LegResult 
       ? legFailure(body.code, body.message)
       : badResponse(`HTTP ${status} body is not contract JSON`)
   }
-  if (text === '') return badResponse('HTTP 200 body is empty, or longer than any snapshot')
   if (body === undefined) return badResponse('HTTP 200 body is not valid JSON')
   const refusal = validateSnapshot(body, pid)
   if (!refusal) return { ok: true, snapshot: body as SnapshotEnvelope }
