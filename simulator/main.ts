@@ -23,8 +23,8 @@ const server = await serveStandIns(standIn => {
   })
 })
 
-// A key press that ends the application reaches this process too; its end is up to the application.
-process.on('SIGINT', () => {})
+// A key press or a closed terminal that ends the application reaches this process too; its end is up to the application.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {})
 process.stdin.resume().on('close', () => {
   rmSync(folder, { recursive: true, force: true })
   process.exit()

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
+import { startTestGame } from '../simulator/test-game.ts'
 import { Desk, until } from './support/corvane.ts'
 
 let desk: Desk
@@ -97,4 +98,14 @@ test('a smoke run presses everything in the window and writes nothing into the p
   assert.deepEqual([errors, code], [[], 0], stderr)
   assert.ok(pressed > 5)
   assert.deepEqual(readdirSync(join(desk.appData, 'Corvane')), [])
+})
+
+test('a smoke run presses Start and sends no command to a game', async t => {
+  // Any started account would close the offer at once.
+  const screens = ['VillageContext', 'VillageHUDContext', 'HeroOfferOverlayContext']
+  const game = await startTestGame({ scenario: { clients: { 7001: { screens } } } })
+  t.after(() => game.stop())
+  const { stdout, stderr } = await desk.start(['--smoke'], game.env).end()
+  assert.match(stdout, /^SMOKE_RESULT {"pressed":\d{2,},"errors":\[\]}$/m, stderr)
+  assert.deepEqual(game.requests(), [])
 })

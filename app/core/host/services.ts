@@ -60,8 +60,11 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   const squadGear = openSquadGear({ ...common, store, bindings, settings })
   const pictures = openPictures({ ...common, bindings })
   const liveArena = openLiveArena(common)
+  // A smoke run presses Start, too, and must not play.
+  const neverActs = { demo: mode.demo || mode.smoke }
   const actions = openActions({
     ...common,
+    ...neverActs,
     shell,
     store,
     settings,
@@ -82,6 +85,7 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   })
   const dailyRoutine = openDailyRoutine({
     ...common,
+    ...neverActs,
     store,
     actions: actions.manager,
     settings,

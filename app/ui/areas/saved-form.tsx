@@ -9,7 +9,7 @@ import { SaveButton } from './save-button.tsx'
 import { PolicyTroubles, UnreadPolicy } from './unread-policy.tsx'
 
 /** All but the switch of the area, which belongs to the Run order */
-export type FormOf<Policy> = Omit<Policy, 'enabled'>
+type FormOf<Policy> = Omit<Policy, 'enabled'>
 
 export interface FormProps<Policy> {
   form: FormOf<Policy>

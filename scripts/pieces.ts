@@ -1,0 +1,5 @@
+import { createServer } from 'vite'
+
+const server = await createServer({ server: { open: '/pieces/sheet/index.html' } })
+await server.listen()
+server.printUrls()
