@@ -25,7 +25,7 @@ async function assemble({ folder, system, runtime, launcher }: (typeof builds)[n
   moveRuntime(join(folder, 'node_modules', runtime), join(folder, 'runtime'))
   if (!dependencies) rmSync(join(folder, 'node_modules'), { recursive: true })
   cpSync('app', join(folder, 'app'), { recursive: true, filter: isShipped })
-  cpSync('README.md', join(folder, 'README.md'))
+  for (const guide of ['README.md', 'ARCHITECTURE.md', 'docs']) cpSync(guide, join(folder, guide), { recursive: true })
   cpSync(join('scripts/launchers', launcher), join(folder, launcher))
   writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, type: 'module' }))
   writeFileSync(join(folder, 'resources/installed.json'), JSON.stringify({ version }))
