@@ -149,7 +149,7 @@ const reasons: [area: RunOrderArea, cause: string, shown: string][] = [
   [
     'Doom Tower',
     'a background run (52be3294-1dcb-4c35-8505-e8b9b02674e6) is active; reconcile it before starting a block',
-    'waiting for the background battle and its results to settle',
+    'waiting for the background battle',
   ],
   ['Live Arena', 'Live Arena ranked window is closed until 9:00 AM.', 'ranked window is closed until 9:00 AM.'],
   ['Live Arena', 'Live Arena is showing a test run.', 'Live Arena is showing a test run.'],
