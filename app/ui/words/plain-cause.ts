@@ -20,6 +20,7 @@ export const IN_SHORT: [long: RegExp, short: string][] = [
   [/^Market stock checked\. Next refresh at /, 'next Market stock at '],
   [/^a background run .* is active; .*/, 'waiting for the background battle'],
   [/^waiting for the background battle and its results to settle/, 'waiting for the background battle'],
+  [/^waiting for the task retry interval; .*/, 'waiting for its next try'],
   [/^a finished background run \(.*/, 'waiting for the results of the last battle'],
   [/^Reconcile the .* foreground$/, 'Go on from the screen that is open'],
   [/^Reconcile the previous /, 'Check the previous '],
