@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { areas } from '../app/shared/areas.ts'
 import { RUN_ORDER_AREAS } from '../app/shared/run-order.ts'
 import { faintestWords } from './support/contrast.ts'
+import { until } from './support/corvane.ts'
 import { DemoCore } from './support/demo-core.ts'
 import { PlayedCore, sampleClients, windowsForTests } from './support/window-page.ts'
 
@@ -121,8 +122,10 @@ const wordsBeyond = `{
     .map(element => element.textContent)
 }`
 
-function picturesOf(page: Page) {
-  return page.waitForFunction('[...document.querySelectorAll(".banner-art img")].every(picture => picture.complete)')
+/** Asked anew each time: the page's security policy keeps the browser from watching a condition that is text. */
+function picturesOf(page: Page): Promise<void> {
+  const areThere = '[...document.querySelectorAll(".banner-art img")].every(picture => picture.complete)'
+  return until(() => page.evaluate<boolean>(areThere), 'the pictures')
 }
 
 /** How many elements the browser looks at again when a card changes. A card has some seventy. */

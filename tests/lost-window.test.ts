@@ -55,7 +55,7 @@ test('an account plays on when the page or the browser of its window is killed, 
   await isPlayed(reloaded)
   await reloaded.locator(mini).waitFor()
   await press(reloaded, 'Full workspace')
-  await reloaded.waitForFunction('innerWidth > 360')
+  await until(() => reloaded.evaluate<boolean>('innerWidth > 360'), 'the full workspace')
 
   rmSync(portFile)
   await kill('--remote-debugging-pipe')
