@@ -203,13 +203,16 @@ function workReasons(selection: RoutineSelection): string[] {
   )
 }
 
-/** What can't be written to the disk is never sent, and an engine that doesn't start sends nothing. */
 function unsentHold(runs: readonly ActionRun[]): RoutineOperationHold[] {
-  const { status, provablyUnsubmitted, output = '' } = runs.findLast(run => run.status !== 'running') ?? {}
-  const hasEngine = !(status === 'uncertain' && output.includes(NEVER_READY))
-  if (hasEngine && !(status === 'failed' && provablyUnsubmitted)) return []
-  const reason = hasEngine ? output.trim() : NEVER_READY
-  return [{ kind: 'unsent', action: '*', target: null, pendingGame: false, reason }]
+  const last = runs.findLast(run => run.status !== 'running')
+  const reason = last ? unsentReason(last) : null
+  return reason === null ? [] : [{ kind: 'unsent', action: '*', target: null, pendingGame: false, reason }]
+}
+
+/** What can't be written to the disk is never sent, and an engine that doesn't start sends nothing. */
+function unsentReason({ status, provablyUnsubmitted, output }: ActionRun): string | null {
+  if (status === 'uncertain' && output.includes(NEVER_READY)) return NEVER_READY
+  return status === 'failed' && provablyUnsubmitted ? output.trim() : null
 }
 
 function operationHold(row: HoldRow, now: number): RoutineOperationHold {
