@@ -108,7 +108,6 @@ export class UncertaintyHolds {
       sessionRuns: [...control.expiredRuns.values(), ...journal.sessionRunsOf(accountId)],
       hasProcess,
       battle: control.battle,
-      unseen: control.unseen,
       arenaHistory: operations.arenaHistory(accountId),
       botSession: control.token,
       now: stamp(now()),

@@ -1,5 +1,4 @@
 import type { RoutineStatus } from '../../shared/routine.ts'
-import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { ActionManager, RoutineHooks } from '../actions/actions.ts'
 import { type After, after as realAfter } from '../engine/after.ts'
 import type { LiveArenaRuntime, PolicyRead } from '../live-arena/live-arena-runtime.ts'
@@ -84,10 +83,7 @@ export class DailyRoutineCoordinator implements RoutineHooks {
 
   /** Takes a new read of a client. */
   observeClient(client: ObservedClient): void {
-    const { memories, pauses, now } = this.parts
-    const account = accountOf(client.result)
-    if (account) memories.of(account.AccountId).followClock(now())
-    pauses.observeClient(client)
+    this.parts.pauses.observeClient(client)
   }
 
   liveArenaSettings(accountId: number): PolicyRead {

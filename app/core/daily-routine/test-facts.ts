@@ -78,6 +78,8 @@ export function factsOf(told: Told = {}): RoutineFacts {
     cursedCityReady: false,
     liveArena: null,
     previewLiveArena: () => null,
+    time: now,
+    unshown: new Map(),
     memory: { tries, screenSince: now, inLobbyAt: 0, battleSince: 0, ...memory },
     isByHand: false,
     squadGearBlock: () => null,

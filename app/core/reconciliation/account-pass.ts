@@ -10,7 +10,7 @@ import type { EvidenceContext } from './evidence-context.ts'
 import { type GameReports, gameReports, ironTwinsPickup, repeatReport } from './game-reports.ts'
 import { grimForestTargetFromOutput, grimForestTargetKey, isRecovered } from './grim-forest-target.ts'
 import { operationDispatchOutcome, runStoppedByOperator } from './run-evidence.ts'
-import { type FrontBattle, isOver, type UnseenTime } from './still-to-come.ts'
+import { type FrontBattle, isOver } from './still-to-come.ts'
 
 type Run = Readonly<ActionRun>
 
@@ -28,8 +28,6 @@ export interface AccountFacts {
   hasProcess: boolean
   /** The last one in front of the player; absent while none was seen. */
   battle?: FrontBattle
-  /** The last time in which the account was not seen, as while the machine slept. */
-  unseen?: UnseenTime
   arenaHistory: readonly ClassicArenaHistoryRow[]
   /** Names the present activation. */
   botSession: string

@@ -33,7 +33,6 @@ const HOLD_REASON_TEXTS: Record<string, string> = {
   DOOM_EFFECT_CONTRADICTORY: 'The observed Doom Tower progress or key balance does not match the recorded attempt.',
   QUEST_POINTS_UNCHANGED: 'The quest still shows its pre-attempt progress.',
   MATCHING_GAME_RUN: 'Raid is still tracking the matching battle.',
-  EFFECT_MAY_SHOW_LATE: 'It ran right before the start, and Raid may be late to show what came of it.',
   SNAPSHOT_PREDATES_SUBMISSION: 'The latest read predates the submission.',
   LEGACY_OR_MISSING_BASELINE: 'The saved run has no pre-action evidence to compare.',
 }
@@ -117,8 +116,6 @@ const WIDE_HOLDS: Record<WideHold, Omit<AccountHold, 'detail'> & { detail?: stri
 function operationHold({ kind, action, pendingGame, reason }: RoutineOperationHold): AccountHold {
   if (kind !== 'target') return { detail: reason.replace(/^[A-Z_]+: /, ''), ...WIDE_HOLDS[kind] }
   const held = { scope: 'target', action, pendingGame, detail: reasonText(reason) } as const
-  if (reason === 'EFFECT_MAY_SHOW_LATE')
-    return { ...held, label: actionLabel(action), clearsWhen: 'Clears by itself within 30 seconds.' }
   return pendingGame
     ? {
         ...held,
