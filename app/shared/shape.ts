@@ -107,7 +107,7 @@ export function where<T>(shape: Shape<T>, kind: string, holds: (value: T) => boo
   return { fault: value => shape.fault(value) ?? (holds(value as T) ? null : broken) }
 }
 
-/** The same check with a sentence of its own for whatever is wrong. */
+/** A shape that has one sentence of its own for whatever is wrong. */
 export function inWords<T>(shape: Shape<T>, sentence: string): Shape<T> {
   const fault: Fault = { at: '', says: () => sentence }
   return { fault: value => (shape.fault(value) ? fault : null) }

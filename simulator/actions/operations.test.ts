@@ -85,7 +85,7 @@ function playWithBooks() {
     return judgeLater({ ...operation, status: 'pending-game', runId: row.background?.runId ?? null })
   }
 
-  /** The same when the run has long been over. */
+  /** What the core thinks of an operation whose run has long been over. */
   function judgeLater(operation: OperationRecord): string {
     const books = { snapshot: look(), botSession: SESSION, arenaHistory: [], now: stamp(play.world.now) }
     const pass = { accountId: ACCOUNT, operations: [operation], runs, sessionRuns: runs, hasProcess: false, ...books }

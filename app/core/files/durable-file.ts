@@ -30,7 +30,7 @@ export function writeDurably(file: string, content: string | Uint8Array, tempora
   }
 }
 
-/** The same for files that are large or come in numbers: the core goes on while the disk works. */
+/** Writes as durably what is large or comes in numbers: the core goes on while the disk works. */
 export async function writeDurablyAsync(
   file: string,
   content: string | Uint8Array,
@@ -91,7 +91,7 @@ export function flushFolder(folder: string): void {
   }
 }
 
-/** The same, while the core goes on. */
+/** Flushes a folder while the core goes on. */
 async function flushFolderAsync(folder: string): Promise<void> {
   if (process.platform === 'win32') return
   const handle = await open(folder, 'r')

@@ -44,14 +44,14 @@ export class RewrittenFile {
     return this.#storeUpTo(this.#changes)
   }
 
-  /** The same, in its own time: a write that somebody needs before takes it along, and spares one of its own. */
+  /** Stores it in its own time: a write that somebody needs before takes it along, and spares one of its own. */
   async storeSoon(): Promise<void> {
     const wanted = this.#changes
     await new Promise(resolve => setTimeout(resolve, SOON_MS).unref())
     await this.#storeUpTo(wanted)
   }
 
-  /** The same, before the call returns. */
+  /** Stores it before the call returns. */
   storeNow(): void {
     // Without it, nothing older can come afterwards.
     if (this.#coming) rmSync(this.#coming, { force: true, recursive: true, maxRetries: 5, retryDelay: 10 })

@@ -134,7 +134,7 @@ export class LiveArenaRuntime {
     return true
   }
 
-  /** The same without a sample of the account: its match may still run. */
+  /** Forgets what is held without a sample of the account: its match may still run. */
   clearAccountHolds(accountId: number, now: number): void {
     this.#reset(accountId, now, reopenJourney)
   }

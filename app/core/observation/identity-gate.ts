@@ -75,7 +75,7 @@ export function authorizeDailyPolicyRequest(
   return identity
 }
 
-/** The same as an answer, for those to whom the reason does not matter. */
+/** Whether the request would pass, for those to whom the reason does not matter. */
 export function isAdmitted(identity: AccountIdentity, options: GateOptions): boolean {
   try {
     authorizeDailyPolicyRequest(identity, options)

@@ -89,7 +89,7 @@ export class ObservationStore {
     if (client) this.event(client, kind, message)
   }
 
-  /** The same for what can fail with every read: only new words are told. None mean that it went well. */
+  /** An event of what can fail with every read: only new words are told. None mean that it went well. */
   tellNew(pid: number, kind: ClientEvent['kind'], topic: string, message: string | null): void {
     const client = this.clients.get(pid)
     if (!client) return

@@ -16,7 +16,7 @@ export function decodePng(text: unknown): Buffer | null {
   return /^iVBORw0KGgo[A-Za-z0-9+/]*={0,2}$/.test(text) ? Buffer.from(text, 'base64') : null
 }
 
-/** The same, but null also for a PNG that is damaged or cut short. */
+/** What a Base64 text holds that is a whole PNG; null also for one that is damaged or cut short. */
 export function decodeValidPng(text: unknown): Buffer | null {
   const bytes = decodePng(text)
   return bytes && isValidPngBuffer(bytes) ? bytes : null

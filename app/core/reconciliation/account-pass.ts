@@ -34,7 +34,7 @@ export interface AccountFacts {
   now: string
 }
 
-/** The same, with what all its operations are judged by found out once. */
+/** What is known of an account, with what all its operations are judged by found out once. */
 interface Scene extends AccountFacts {
   reports: GameReports
   runsByOperation: Map<string | undefined, Run>

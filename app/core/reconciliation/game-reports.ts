@@ -27,7 +27,7 @@ export interface GameReports {
   state: SnapshotState | null
   /** What this bot session has left to the game, and nobody has collected. */
   handoff: HandoffEntry | null
-  /** The same, unless the game shows that there is nothing to collect. */
+  /** Whether somebody has to collect it: not where the game shows that there is nothing. */
   awaitsPickup: boolean
   /** Every run that collected rewards. */
   pickups: Runs

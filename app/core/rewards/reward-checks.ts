@@ -22,7 +22,7 @@ export type RewardCheckRequest = Pick<ActionRequest, 'pid' | 'sessionId' | 'acco
 
 /** How long an account is left alone after an attempt. */
 export const SETTLED_REPEAT_MS = 5 * MINUTE_MS
-/** The same when the game had nothing to give yet. */
+/** How long after one for which the game had nothing to give yet. */
 export const DEFERRED_REPEAT_MS = MINUTE_MS
 /** So often the wait doubles while looks find nothing. */
 const MOST_DOUBLINGS = 3

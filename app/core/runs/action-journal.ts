@@ -39,7 +39,7 @@ export class ActionJournal {
   readonly #clock: () => number
   /** At which version each row changed last, oldest change first. */
   readonly #changes = new Map<ActionRun, number>()
-  /** The same for the ids of rows that went. */
+  /** At which version each row went, by its id. */
   readonly #removals = new Map<string, number>()
   /** Readers that have this or a later version can be told what changed since. */
   #baseVersion = 1
@@ -113,13 +113,13 @@ export class ActionJournal {
     this.#publish(run)
   }
 
-  /** The same; the promise comes when it is on the disk. */
+  /** Publishes what its owner changed in a row. The promise comes when it is on the disk. */
   store(run: ActionRun): Promise<void> {
     this.#publish(run)
     return this.#folder.store(run)
   }
 
-  /** The same, in the disk's own time: a core that is killed before finds the row as one that was cut off. */
+  /** Stores a row in the disk's own time: a core that is killed before finds it as one that was cut off. */
   storeSoon(run: ActionRun): Promise<void> {
     this.#publish(run)
     return this.#folder.storeSoon(run)
@@ -208,7 +208,7 @@ export class ActionJournal {
     return runs
   }
 
-  /** The same of all accounts, in the order in which they were started. */
+  /** What counts for the daily routine of all accounts, in the order in which it was started. */
   sessionRuns(): readonly Readonly<ActionRun>[] {
     return Object.freeze(this.runs.filter(run => this.isOfSession(run)).map(run => this.#copyOf(run)))
   }

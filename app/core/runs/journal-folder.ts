@@ -103,7 +103,7 @@ export class JournalFolder {
     await this.#fileOf.get(run)?.disk.store()
   }
 
-  /** The same, in its own time: the next row of the account mostly takes it along. */
+  /** Stores a row in its own time: the next one of the account mostly takes it along. */
   async storeSoon(run: ActionRun): Promise<void> {
     await this.#fileOf.get(run)?.disk.storeSoon()
   }

@@ -131,7 +131,7 @@ export class OperationStore {
     }
   }
 
-  /** The same for all accounts, before the call returns. */
+  /** Stores the operations of all accounts before the call returns. */
   storeNow(): void {
     storeAllNow([...this.#accounts.values()].map(({ disk }) => disk))
   }

@@ -100,7 +100,7 @@ export function createActionSquads({ catalog, areas, selectedTags }: ActionSquad
     }
   }
 
-  /** The same for every task of one look at an account: each file is asked once. */
+  /** Answers for every task of one look at an account why its fight is blocked: each file is asked once. */
   function squadGearBlocks(accountId: number): (request: FightRequest) => string | null {
     const seen = createActionSquads({
       catalog: { get: once(() => catalog.get(accountId)) },

@@ -13,7 +13,10 @@ export function accountSource({ identity, pid, sessionId }: Client) {
   return { accountId: identity?.accountId, identity: `${pid}:${sessionId}`, open: true }
 }
 
-/** The same for settings that are only kept for an account whose game was read whole. A read that fails closes nothing. */
+/**
+ * Whose settings an editor reads where they are only kept for an account whose game was read whole. A read that fails
+ * closes nothing.
+ */
 export function validatedSource(client: Client) {
   const state = okSnapshot(client.result)?.state
   const isKnown = state ? isValidated(state) : client.identity !== null

@@ -17,7 +17,7 @@ export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, P
 export interface AccountPolicyState<Value, Patch = Partial<Value>> extends RecordState<Value> {
   /** Answers whether it was saved. */
   update: (patch: Patch) => Promise<boolean>
-  /** The same for a control that stays usable during a save: the change waits for its turn and shows meanwhile. */
+  /** Saves a change of a control that stays usable during a save: it waits for its turn and shows meanwhile. */
   change: (change: Change<Value, Patch>) => Promise<boolean>
   /** Forgets the record and reads it again. */
   reload: () => void
