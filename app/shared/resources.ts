@@ -14,3 +14,9 @@ export const resource = {
   cursedCityKey: 1301,
   distortedEnergy: 10_000,
 } as const
+
+/** The keys of the Faction Wars, one for each crypt. */
+export const CRYPT_KEYS: readonly number[] = Array.from({ length: 16 }, (_, crypt) => 501 + crypt)
+
+/** What the Vendor of the Grim Forest takes. */
+export const FOREST_CURRENCIES: readonly number[] = [10_101, 10_102, 10_201, 10_202]

@@ -47,7 +47,7 @@ export function startRun(parts: StartParts, request: unknown): ActionRun {
 
   const row = newRow(cleared)
   const reservation = plan && operations.reserve(row, plan)
-  accounts.awaitEffect(row)
+  accounts.of(accountId).payments.expect(row, snapshot.state)
   const run = new ActiveRun({
     ...parts,
     row,

@@ -48,6 +48,16 @@ export class UncertaintyHolds {
 
   /** Refuses what is withheld. Answers with the Classic Arena opponents that must be left alone. */
   assertFree(request: ActionRequest, snapshot: SnapshotEnvelope, planned: OperationTarget | undefined): number[] {
+    const excluded = this.#assertSettled(request, snapshot, planned)
+    const { accountId, action } = request
+    if (this.#options.accounts.of(accountId).payments.mayPayAgain(request))
+      throw new Error(
+        `ACTION_OPERATION_HELD: the game has yet to show what the last ${action} did; nothing was started or replayed.`,
+      )
+    return excluded
+  }
+
+  #assertSettled(request: ActionRequest, snapshot: SnapshotEnvelope, planned: OperationTarget | undefined): number[] {
     const { accountId, action, excludedOpponentIds } = request
     if (!OPERATION_ACTIONS.has(action)) return []
     const holds = this.rows(accountId, snapshot)

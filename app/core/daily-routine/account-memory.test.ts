@@ -25,7 +25,7 @@ test('however long a task took, its next try waits from the first look at what c
   const facts = factsOf()
   const key = 'iron-twins:15'
   memory.noteTry(key, newTry(readyTask('iron-twins', {}), facts))
-  memory.lastDispatch = { action: 'iron-twins', key, at: NOON, before: facts }
+  memory.lastDispatch = { action: 'iron-twins', key, at: NOON, before: facts.state }
   for (const minutes of [3, 4]) memory.noteWorth('nothing', NOON + minutes * MINUTE_MS)
   assert.equal(memory.tries.get(key)?.at, NOON + 3 * MINUTE_MS)
 })

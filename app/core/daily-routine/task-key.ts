@@ -17,12 +17,6 @@ export function taskKey(row: RoutineRow, facts: RoutineFacts): string {
   return `${action}:${workOf(row, facts) ?? (keyedByTarget.includes(action) ? targetKey : targetStageId)}`
 }
 
-/** The id of the quest for which a task works, where that is its target */
-export function questOf({ targetKey = '' }: { targetKey?: string | undefined }): number | null {
-  const [, id] = /^quest:(\d+)/.exec(targetKey) ?? []
-  return id === undefined ? null : Number(id)
-}
-
 /** These only leave a screen. */
 export const WAYS_OUT: ReadonlySet<ActionName> = new Set(['return-bastion', 'doom-tower-reconcile'])
 

@@ -210,7 +210,10 @@ test('a task of which the game was never asked goes on at once, but not again an
 /** What came of a task that was started at noon. */
 const worth = (action: ActionName, after: Told) => {
   const before = factsOf(counted(0))
-  return worthOf({ action, key: taskKey(readyTask(action, {}), before), at: NOON, before }, factsOf(after))
+  return worthOf(
+    { action, key: taskKey(readyTask(action, {}), before), at: NOON, before: before.state },
+    factsOf(after),
+  )
 }
 
 test('visits to the forest count as vain until something was done there', () => {

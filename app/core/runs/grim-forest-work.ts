@@ -1,3 +1,4 @@
+import { FOREST_CURRENCIES } from '../../shared/resources.ts'
 import { activeViews } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import type { ViewIdentity } from '../../shared/snapshot/views.ts'
@@ -44,8 +45,6 @@ export const GRIM_FOREST_OWNED_VIEWS: readonly string[] = [
 
 /** Chests of the forest, by the kind of reward that the game reports. */
 const FOREST_CHESTS = [61, 62, 63]
-/** A positive balance of any of these can be spent at the Vendor. */
-const VENDOR_RESOURCES = [10101, 10102, 10201, 10202]
 
 /** The screen with which the Grim Forest stands in front of the player. */
 export function grimForestForeground(state: ForestReading): ViewIdentity | null {
@@ -91,5 +90,5 @@ function hasQuestReward({ Quests, QuestsError }: ForestReading): boolean {
 
 function hasVendorBalance({ Account }: ForestReading): boolean {
   const balances = Account?.ResourceBalances ?? []
-  return balances.some(({ ResourceTypeId, Amount }) => VENDOR_RESOURCES.includes(ResourceTypeId) && (Amount ?? 0) > 0)
+  return balances.some(({ ResourceTypeId, Amount }) => FOREST_CURRENCIES.includes(ResourceTypeId) && (Amount ?? 0) > 0)
 }

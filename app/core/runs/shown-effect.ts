@@ -1,0 +1,68 @@
+import { type ActionName, actionRow } from '../../shared/actions.ts'
+import { resource } from '../../shared/resources.ts'
+import { resourceAmount } from '../../shared/snapshot/reading.ts'
+import type { QuestRow, SnapshotAccount, SnapshotState } from '../../shared/snapshot/snapshot.ts'
+
+/** What shows of an account that a run had an effect. */
+type Shown = Pick<SnapshotState, 'Account' | 'Quests'>
+
+/** Whether the account has less of anything that the action takes. */
+export function hasPaid(action: ActionName, before: Shown, after: Shown): boolean {
+  return changes(action, before, after).some(([earlier, now]) => now < earlier)
+}
+
+/** Whether there are tokens again where there were none: a refill need not take anything that is counted. */
+export function hasRefilled(action: ActionName, before: Shown, after: Shown): boolean {
+  return changes(action, before, after).some(([earlier, now]) => earlier === 0 && now > 0)
+}
+
+/** Whether the game has counted anything towards one of the quests that are meant. */
+export function hasQuestGotOn(
+  before: Shown,
+  after: Shown,
+  isMeant: (quest: QuestRow) => boolean = () => true,
+): boolean {
+  const stages = new Map(before.Quests?.Quests.map(quest => [quest.QuestId, stageOf(quest)]))
+  const hasGotOn = (quest: QuestRow) => stageOf(quest) > (stages.get(quest.QuestId) ?? Number.POSITIVE_INFINITY)
+  return after.Quests?.Quests.some(quest => isMeant(quest) && hasGotOn(quest)) === true
+}
+
+/** The id of the quest for which a task works, where that is its target. */
+export function questOf({ targetKey = '' }: { targetKey?: string | undefined }): number | null {
+  const [, id] = /^quest:(\d+)/.exec(targetKey) ?? []
+  return id === undefined ? null : Number(id)
+}
+
+/** What the action takes, as far as both samples have read it. */
+function changes(action: ActionName, before: Shown, after: Shown): [earlier: number, now: number][] {
+  const { takes = [] } = actionRow(action)
+  return takes.flatMap(type => {
+    const amounts = [before, after].map(({ Account }) => Account && amountOf(Account, type))
+    return amounts.every(amount => typeof amount === 'number') ? [amounts as [number, number]] : []
+  })
+}
+
+function amountOf(account: SnapshotAccount, type: number): number | null {
+  switch (type) {
+    case resource.energy:
+      return account.Energy
+    case resource.silver:
+      return account.Silver
+    case resource.gem:
+      return account.Gems
+    case resource.classicToken:
+      return account.ClassicTokens
+    case resource.tagToken:
+      return account.TagTokens
+    case resource.liveToken:
+      return account.LiveTokens
+    default:
+      return resourceAmount(account, type)
+  }
+}
+
+/** Grows with everything that the game counts towards the quest. */
+function stageOf({ StateId, PrizeGiven, Objectives }: QuestRow): number {
+  const counted = Objectives.map(({ CountCollected, CurrentPoints }) => (CountCollected ?? 0) + (CurrentPoints ?? 0))
+  return counted.reduce((sum, count) => sum + count, StateId + Number(PrizeGiven))
+}
