@@ -11,9 +11,13 @@ export function hasPaid(action: ActionName, before: Shown, after: Shown): boolea
   return changes(action, before, after).some(([earlier, now]) => now < earlier)
 }
 
+const REFILLED: readonly number[] = [resource.classicToken, resource.tagToken]
+
 /** Whether there are tokens again where there were none: a refill need not take anything that is counted. */
 export function hasRefilled(action: ActionName, before: Shown, after: Shown): boolean {
-  return changes(action, before, after).some(([earlier, now]) => earlier === 0 && now > 0)
+  return changes(action, before, after).some(
+    ([earlier, now, type]) => REFILLED.includes(type) && earlier === 0 && now > 0,
+  )
 }
 
 /** Whether the game has counted anything towards one of the quests that are meant. */
@@ -34,11 +38,11 @@ export function questOf({ targetKey = '' }: { targetKey?: string | undefined }):
 }
 
 /** What the action takes, as far as both samples have read it. */
-function changes(action: ActionName, before: Shown, after: Shown): [earlier: number, now: number][] {
+function changes(action: ActionName, before: Shown, after: Shown): [earlier: number, now: number, type: number][] {
   const { takes = [] } = actionRow(action)
   return takes.flatMap(type => {
-    const amounts = [before, after].map(({ Account }) => Account && amountOf(Account, type))
-    return amounts.every(amount => typeof amount === 'number') ? [amounts as [number, number]] : []
+    const [earlier, now] = [before, after].map(({ Account }) => Account && amountOf(Account, type))
+    return typeof earlier === 'number' && typeof now === 'number' ? [[earlier, now, type] as const] : []
   })
 }
 
