@@ -16,6 +16,12 @@ const paid = (action: ActionName, run: Partial<ActionRun> = {}) =>
 const shows = (balances: Record<number, number>, captured = '12:00:02'): SnapshotEnvelope =>
   sampleOf({ captured: at(captured), balances })
 
+/** What is known of a run that has fought nobody. */
+const looked = (...kinds: string[]): Partial<ActionRun> => ({
+  operationVerdict: 'not-executed',
+  summaries: kinds.map(kind => ({ at: '', kind })),
+})
+
 /** Whether the task waits after a run of which the game shows nothing. */
 const runs: [what: string, run: ActionRun, task: ActionName, targetKey: string, waits: boolean][] = [
   ['a run that has paid', paid('market-shards'), 'market-shards', '', true],
@@ -36,13 +42,9 @@ const runs: [what: string, run: ActionRun, task: ActionName, targetKey: string, 
   ['a key of the Demon Lord', paid('demon-lord-daily'), 'demon-lord-daily', 'demon-lord:chests', false],
   ['a Live Arena refill', paid('live-arena-match', { targetKey: REFILL }), 'live-arena-match', REFILL, true],
   ['its match', paid('live-arena-match', { targetKey: REFILL }), 'live-arena-match', 'pick:1', false],
-  [
-    'a new list of opponents',
-    paid('classic-arena-farm', { summaries: [{ at: '', kind: 'arena-yield', reason: 'refresh' }] }),
-    'classic-arena-farm',
-    '',
-    false,
-  ],
+  ['an arena without tokens', paid('tag-arena-farm', looked()), 'tag-arena-farm', '', false],
+  ['a new list of opponents', paid('tag-arena-farm', looked('tag-arena-refresh')), 'tag-arena-farm', '', false],
+  ['gems for tokens', paid('tag-arena-farm', looked('tag-arena-shop-refill')), 'tag-arena-farm', '', true],
 ]
 
 for (const [what, run, task, targetKey, waits] of runs)

@@ -1,4 +1,4 @@
-import type { ActionRun, SummaryEvent } from '../../shared/action-runs.ts'
+import type { ActionRun } from '../../shared/action-runs.ts'
 import { type ActionName, actionRow, SPENDING_ACTIONS } from '../../shared/actions.ts'
 import { ACTIVE_BATTLE_VIEWS } from '../../shared/navigation-views.ts'
 import { findLine, readOnce } from '../../shared/read-once.ts'
@@ -48,7 +48,8 @@ export class UnshownPayments {
       if (mayHavePaid(run)) {
         const sinceEnd = ageAt(snapshot.captured_utc, run.finishedAt)
         payment.leftMs -= sinceEnd < passed ? Math.max(sinceEnd, 0) : passed
-        if (payment.leftMs > 0 && !isShown(run, payment, snapshot)) continue
+        const isSeen = sinceEnd > 0 && isShown(run, payment, snapshot.state)
+        if (payment.leftMs > 0 && !isSeen) continue
         this.#onShown(run)
       }
       this.#payments.delete(run)
@@ -72,8 +73,8 @@ function takeTheSame(one: ActionName, other: ActionName): boolean {
   return one === other || actionRow(one).takes?.some(type => takes?.includes(type)) === true
 }
 
-function isShown(run: ActionRun, { before }: Payment, { captured_utc, state }: SnapshotEnvelope): boolean {
-  if (!before || !(ageAt(captured_utc, run.finishedAt) > 0)) return false
+function isShown(run: ActionRun, { before }: Payment, state: SnapshotState): boolean {
+  if (!before) return false
   const id = questOf(run)
   const hasQuest = id !== null && hasQuestGotOn(before, state, ({ QuestId }) => QuestId === id)
   return hasQuest || hasPaid(run.action, before, state) || hasRefilled(run.action, before, state)
@@ -81,7 +82,12 @@ function isShown(run: ActionRun, { before }: Payment, { captured_utc, state }: S
 
 function mayHavePaid(run: ActionRun): boolean {
   if (!['succeeded', 'uncertain'].includes(run.status) || run.provablyUnsubmitted || !isPaid(run)) return false
-  return run.status === 'uncertain' || !saysThatItWasFree[run.action]?.(run)
+  return run.status === 'uncertain' || !(hasOnlyLooked(run) || saysThatItWasFree[run.action]?.(run))
+}
+
+/** Nothing was sent of what was asked for, as in an arena without tokens. But there may have been a refill. */
+function hasOnlyLooked({ operationVerdict, summaries = [] }: ActionRun): boolean {
+  return operationVerdict === 'not-executed' && !summaries.some(({ kind }) => kind.endsWith('-refill'))
 }
 
 /** Only some of such an action's work costs anything. */
@@ -92,15 +98,6 @@ function isPaid({ action, targetKey = '' }: Work): boolean {
 
 /** What a run that succeeded tells when it has paid for nothing. */
 const saysThatItWasFree: { [A in ActionName]?: (run: ActionRun) => boolean } = {
-  'classic-arena-farm': hasOnlyRefreshed,
-  'tag-arena-farm': hasOnlyRefreshed,
   'cursed-city-daily': readOnce(output => findLine(output, 'status=noop', /^cursed-city: status=noop\b/m) !== null),
   'grim-forest-daily': run => !forestStep(run).hasPaid,
-}
-
-/** An arena gives others a turn when it has a new list of opponents, too. */
-function hasOnlyRefreshed({ summaries = [] }: ActionRun): boolean {
-  const isList = ({ kind, reason }: SummaryEvent) =>
-    /^(?:tag-)?arena-(?:refresh|yield)$/.test(kind) && reason !== 'refill'
-  return summaries.length > 0 && summaries.every(isList)
 }
