@@ -110,3 +110,16 @@ for (const [when, shown, waits] of screens)
     payments.see(sampleOf({ captured: at('12:01'), Views: shown.map(name => view(name)) }), 30_000)
     assert.equal(payments.mayPayAgain(run), waits)
   })
+
+test('what a run had paid before it was cut off does not show what it was paying then', () => {
+  const payments = new UnshownPayments(() => {})
+  const run = testRun({ action: 'artifact-upgrade' })
+  const see = (silver: number, captured: string) => {
+    payments.see(sampleOf({ captured: at(captured), account: { Silver: silver } }), 1000)
+    return payments.mayPayAgain(run)
+  }
+  payments.expect(run, sampleOf({ account: { Silver: 50_000 } }).state)
+  see(38_000, '12:00:04')
+  Object.assign(run, { status: 'uncertain', finishedAt: at('12:00:05') })
+  assert.deepEqual([see(38_000, '12:00:06'), see(26_000, '12:00:07')], [true, false])
+})
