@@ -195,8 +195,8 @@ export class AccountControls {
   /** Also of what an earlier core has sent. */
   #paymentsOf(accountId: number): UnshownPayments {
     const { journal } = this.#options
-    const payments = new UnshownPayments(run => {
-      run.isShown = true
+    const payments = new UnshownPayments((run, isShown) => {
+      run.isShown = isShown
       journal.record(run)
     })
     for (const run of journal.runs) if (run.accountId === accountId) payments.expect(run, null)

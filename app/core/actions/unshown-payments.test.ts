@@ -57,24 +57,24 @@ for (const [what, run, task, targetKey, waits] of runs)
 const { doomTowerGoldKey, doomTowerSilverKey } = resource
 
 /** What the game shows after a floor of the tower was climbed with one of two gold keys, some seconds after its end. */
-const samples: [what: string, sample: SnapshotEnvelope, passedMs: number, isShown: boolean][] = [
-  ['nothing new', shows({ [doomTowerGoldKey]: 2 }), 2000, false],
-  ['one key less', shows({ [doomTowerGoldKey]: 1 }), 2000, true],
-  ['that something else was paid', shows({ [doomTowerGoldKey]: 2, [doomTowerSilverKey]: 0 }), 2000, false],
-  ['one key less, in a sample from before the end', shows({ [doomTowerGoldKey]: 1 }, '11:59:59'), 2000, false],
-  ['nothing new for half a minute', shows({ [doomTowerGoldKey]: 2 }, '12:00:30'), 30_000, true],
-  ['nothing new, but was not read for half a minute before', shows({ [doomTowerGoldKey]: 2 }), 30_000, false],
+const samples: [what: string, sample: SnapshotEnvelope, passedMs: number, settled: [isShown: boolean] | null][] = [
+  ['nothing new', shows({ [doomTowerGoldKey]: 2 }), 2000, null],
+  ['one key less', shows({ [doomTowerGoldKey]: 1 }), 2000, [true]],
+  ['that something else was paid', shows({ [doomTowerGoldKey]: 2, [doomTowerSilverKey]: 0 }), 2000, null],
+  ['one key less, in a sample from before the end', shows({ [doomTowerGoldKey]: 1 }, '11:59:59'), 2000, null],
+  ['nothing new for half a minute', shows({ [doomTowerGoldKey]: 2 }, '12:00:30'), 30_000, [false]],
+  ['nothing new, but was not read for half a minute before', shows({ [doomTowerGoldKey]: 2 }), 30_000, null],
 ]
 
-for (const [what, sample, passedMs, isShown] of samples)
-  test(`where the game shows ${what}, the next floor ${isShown ? 'is climbed' : 'waits'}`, () => {
-    const shown: ActionRun[] = []
-    const payments = new UnshownPayments(run => shown.push(run))
+for (const [what, sample, passedMs, settled] of samples)
+  test(`where the game shows ${what}, the next floor ${settled ? 'is climbed' : 'waits'}`, () => {
+    const answers: boolean[] = []
+    const payments = new UnshownPayments((_run, isShown) => answers.push(isShown))
     const run = paid('doom-tower-progression')
     payments.expect(run, shows({ [doomTowerGoldKey]: 2, [doomTowerSilverKey]: 5 }).state)
     payments.see(sample, passedMs)
-    assert.equal(payments.mayPayAgain(run), !isShown)
-    assert.deepEqual(shown, isShown ? [run] : [])
+    assert.equal(payments.mayPayAgain(run), settled === null)
+    assert.deepEqual(answers, settled ?? [])
   })
 
 test('what two runs may have paid tells of neither', () => {
@@ -122,4 +122,12 @@ test('what a run had paid before it was cut off does not show what it was paying
   see(38_000, '12:00:04')
   Object.assign(run, { status: 'uncertain', finishedAt: at('12:00:05') })
   assert.deepEqual([see(38_000, '12:00:06'), see(26_000, '12:00:07')], [true, false])
+})
+
+test('silver alone shows that an upgrade was paid, but not that it was worth it', () => {
+  const answers: boolean[] = []
+  const payments = new UnshownPayments((_run, isShown) => answers.push(isShown))
+  payments.expect(paid('artifact-upgrade', { targetKey: 'quest:1' }), sampleOf({ account: { Silver: 2 } }).state)
+  payments.see(sampleOf({ captured: at('12:00:02'), account: { Silver: 1 } }), 2000)
+  assert.deepEqual(answers, [false])
 })

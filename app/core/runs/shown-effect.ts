@@ -1,4 +1,6 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
 import { type ActionName, actionRow } from '../../shared/actions.ts'
+import { advancedQuestArea } from '../../shared/quests/advanced-quests.ts'
 import { resource } from '../../shared/resources.ts'
 import { resourceAmount } from '../../shared/snapshot/reading.ts'
 import type { QuestRow, SnapshotAccount, SnapshotState } from '../../shared/snapshot/snapshot.ts'
@@ -29,6 +31,21 @@ export function hasQuestGotOn(
   const stages = new Map(before.Quests?.Quests.map(quest => [quest.QuestId, stageOf(quest)]))
   const hasGotOn = (quest: QuestRow) => stageOf(quest) > (stages.get(quest.QuestId) ?? Number.POSITIVE_INFINITY)
   return after.Quests?.Quests.some(quest => isMeant(quest) && hasGotOn(quest)) === true
+}
+
+/** The quest for which a run was made: unless that gets on, its price was paid in vain. Null for other work. */
+export function ownQuest(
+  run: Pick<ActionRun, 'action' | 'targetKey'>,
+  before: Shown,
+  after: Shown,
+): ((quest: QuestRow) => boolean) | null {
+  const { action } = run
+  const id = questOf(run)
+  if (id !== null) return ({ QuestId }) => QuestId === id
+  // These choose their quest themselves. A visit to the dungeons that took no energy has mixed a potion.
+  if (action === 'forge-craft') return ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Forge'
+  const hasMixed = action === 'dungeon-replay' && (after.Account?.Energy ?? 0) >= (before.Account?.Energy ?? 0)
+  return hasMixed ? ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Dungeons & keeps' : null
 }
 
 /** The id of the quest for which a task works, where that is its target. */
