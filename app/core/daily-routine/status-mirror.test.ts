@@ -93,7 +93,7 @@ test('what a command has opened calls nobody; a dialog that a later sample shows
   assert.equal(isCalled(), true)
 })
 
-test('a command that the disk refuses calls the operator until one can be sent again', async t => {
+test('a command that the disk refuses calls the operator until the disk takes it, though no other follows', async t => {
   const account = await startTestRoutine()
   t.after(() => account.stop())
   account.startAccount()
@@ -105,9 +105,7 @@ test('a command that the disk refuses calls the operator until one can be sent a
   await until(() => account.status().busyRunning === false)
   assert.deepEqual(held(), ['unsent'])
   rmSync(journal, { recursive: true })
-  await account.observe()
-  assert.equal((await account.run('gem-mine')).status, 'succeeded')
-  assert.deepEqual(held(), [])
+  await until(() => held().length === 0)
 })
 
 test('an engine program that never gets ready calls the operator until it does', async t => {
