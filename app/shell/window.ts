@@ -147,7 +147,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     }
     await Promise.all([
       serveRequests(pipe, { pageUrl: this.pageUrl, pageFolder, icon, mainFrame: page.mainFrame, schemes }),
-      page.send('Page.enable'),
       page.send('Runtime.enable'),
       watchPageErrors(pipe, page, report),
       bridge.install(),
