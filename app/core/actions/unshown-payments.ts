@@ -64,7 +64,9 @@ export class UnshownPayments {
 
   /** Whether such work may have been paid already. */
   mayPayAgain(work: Work): boolean {
-    return [...this.#payments.keys()].some(run => run.action === work.action && mayHavePaid(run) && isPaid(work))
+    return [...this.#payments.keys()].some(
+      run => doTheSame(run.action, work.action) && mayHavePaid(run) && isPaid(work),
+    )
   }
 }
 
@@ -77,6 +79,12 @@ function isInBattle(state: SnapshotState): boolean {
 function takeTheSame(one: ActionName, other: ActionName): boolean {
   const { takes } = actionRow(other)
   return one === other || actionRow(one).takes?.some(type => takes?.includes(type)) === true
+}
+
+/** Some fights can be asked for by two names. */
+function doTheSame(one: ActionName, other: ActionName): boolean {
+  const { squad } = actionRow(one)
+  return one === other || (squad !== undefined && squad === actionRow(other).squad && takeTheSame(one, other))
 }
 
 function isShown(run: ActionRun, payment: Payment, state: SnapshotState): boolean {
