@@ -141,3 +141,15 @@ test('silver alone does not show what was done for a quest', () => {
   payments.see(shown(1, 1), 1000)
   assert.equal(payments.mayPayAgain(run), false)
 })
+
+test('gems that are gone may have bought something else than tokens', () => {
+  const payments = new UnshownPayments(() => {})
+  const run = paid('tag-arena-farm')
+  const shown = (Gems: number, TagTokens: number) =>
+    sampleOf({ captured: at('12:00:02'), account: { Gems, TagTokens } })
+  payments.expect(run, shown(500, 0).state)
+  payments.see(shown(350, 0), 2000)
+  assert.equal(payments.mayPayAgain(run), true)
+  payments.see(shown(310, 10), 1000)
+  assert.equal(payments.mayPayAgain(run), false)
+})
