@@ -18,7 +18,7 @@ interface ActionRow {
   reserves?: true
   /**
    * It costs something, so that what is begun twice is paid twice: the resources of which the game then shows less. What
-   * is paid with anything else shows by its quest alone.
+   * is paid with anything else shows by its quest, or by the tokens that it brings.
    */
   takes?: readonly number[]
   /** Whether a request names a quest. Only one that must be named is sent to the engine. */
@@ -161,7 +161,7 @@ export const actions = {
   'tag-arena-farm': {
     minutes: 20,
     reserves: true,
-    takes: [resource.tagToken, resource.gem],
+    takes: [resource.tagToken],
     besideBattle: true,
     leavesNoReport: true,
     routine: true,
@@ -188,7 +188,7 @@ export const actions = {
   'dungeon-replay': { minutes: 15, takes: [resource.energy, resource.silver], routine: true, squad: 'dungeons-keeps' },
   'forge-craft': { minutes: 1, takes: [resource.silver] },
   /** One step in the lobby, the draft, the match or its rewards, named by `liveArenaAction`. */
-  'live-arena-match': { minutes: 20, takes: [resource.gem], routine: true, squad: 'live-arena' },
+  'live-arena-match': { minutes: 20, takes: [resource.liveToken], routine: true, squad: 'live-arena' },
   'gear-ascension': { minutes: 1, takes: [resource.silver], quest: 'required', routine: true },
   /** Applies the saved selection of Glyphs. */
   'glyph-apply': { minutes: 1, takes: [], quest: 'required', routine: true },

@@ -54,9 +54,9 @@ export class UnshownPayments {
       if (mayHavePaid(run)) {
         const sinceEnd = ageAt(snapshot.captured_utc, run.finishedAt)
         payment.leftMs -= sinceEnd < passed ? Math.max(sinceEnd, 0) : passed
-        const shown = sinceEnd > 0 ? whatShows(run, payment, snapshot.state) : null
-        if (payment.leftMs > 0 && !shown) continue
-        this.#onSettled(run, shown === 'effect')
+        const isSeen = sinceEnd > 0 && isShown(run, payment, snapshot.state)
+        if (payment.leftMs > 0 && !isSeen) continue
+        this.#onSettled(run, isSeen)
       }
       this.#payments.delete(run)
     }
@@ -64,7 +64,9 @@ export class UnshownPayments {
 
   /** Whether such work may have been paid already. */
   mayPayAgain(work: Work): boolean {
-    return [...this.#payments.keys()].some(run => run.action === work.action && mayHavePaid(run) && isPaid(work))
+    return [...this.#payments.keys()].some(
+      run => doTheSame(run.action, work.action) && mayHavePaid(run) && isPaid(work),
+    )
   }
 }
 
@@ -79,15 +81,20 @@ function takeTheSame(one: ActionName, other: ActionName): boolean {
   return one === other || actionRow(one).takes?.some(type => takes?.includes(type)) === true
 }
 
-/** A run that was made for a quest has paid in vain unless that gets on. */
-function whatShows(run: ActionRun, payment: Payment, state: SnapshotState): 'effect' | 'price' | null {
+/** Some fights can be asked for by two names. */
+function doTheSame(one: ActionName, other: ActionName): boolean {
+  const { squad } = actionRow(one)
+  return one === other || (squad !== undefined && squad === actionRow(other).squad && takeTheSame(one, other))
+}
+
+function isShown(run: ActionRun, payment: Payment, state: SnapshotState): boolean {
   // Of several payments, the one in which a run was cut off is the last.
   const before = run.status === 'uncertain' ? payment.during : payment.before
-  if (!before) return null
+  if (!before) return false
   const quest = ownQuest(run, before, state)
-  if (quest && hasQuestGotOn(before, state, quest)) return 'effect'
-  const hasChanged = hasPaid(run.action, before, state) || hasRefilled(run.action, before, state)
-  return hasChanged ? (quest ? 'price' : 'effect') : null
+  // As long as its quest stands where it stood, the next run would pay for the same.
+  if (quest) return hasQuestGotOn(before, state, quest)
+  return hasPaid(run.action, before, state) || hasRefilled(run.action, before, state)
 }
 
 function mayHavePaid(run: ActionRun): boolean {

@@ -20,8 +20,6 @@ export interface LastDispatch {
   at: number
   /** The account before it; null once it is known what came of the run. */
   before: SnapshotState | null
-  /** When a sample first showed the account after its run, in the account's own time. */
-  lookedAt?: number
 }
 
 /** `headway`: the work goes on at once. `something`: it waits, but was not in vain. */

@@ -13,12 +13,12 @@ export function hasPaid(action: ActionName, before: Shown, after: Shown): boolea
   return changes(action, before, after).some(([earlier, now]) => now < earlier)
 }
 
-const REFILLED: readonly number[] = [resource.classicToken, resource.tagToken]
+const TOKENS: readonly number[] = [resource.classicToken, resource.tagToken, resource.liveToken]
 
-/** Whether there are tokens again where there were none: a refill need not take anything that is counted. */
+/** Whether there are tokens again where there were none. Gems would tell less of a refill: they also buy other things. */
 export function hasRefilled(action: ActionName, before: Shown, after: Shown): boolean {
   return changes(action, before, after).some(
-    ([earlier, now, type]) => REFILLED.includes(type) && earlier === 0 && now > 0,
+    ([earlier, now, type]) => TOKENS.includes(type) && earlier === 0 && now > 0,
   )
 }
 
