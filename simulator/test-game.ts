@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { GrowingLines } from '../app/core/files/growing-lines.ts'
 import type { EngineRequest } from './actions/engine-request.ts'
 import { startGame } from './environment.ts'
 import type { Account } from './game/account.ts'
@@ -92,17 +92,18 @@ export async function startTestGame(options: TestGameOptions = {}): Promise<Test
     scenario = patched(scenario, patch)
     writeScenario(game.scenarioFile, scenario)
   }
+  const log = followLog(game.logFile)
   return {
     env: game.environment,
     change,
-    log: () => readLog(game.logFile),
+    log,
     spoil(fault) {
       const id = randomUUID()
       change({ faults: { [id]: fault } })
       return () => change({ faults: { [id]: null } })
     },
     requests: pid =>
-      readLog(game.logFile)
+      log()
         .filter(line => line.event === 'action' && (pid === undefined || line.pid === pid))
         .map(({ at, pid, carrier, text = '' }) => ({
           at,
@@ -111,7 +112,7 @@ export async function startTestGame(options: TestGameOptions = {}): Promise<Test
           text,
           message: JSON.parse(text),
         })) as ReceivedRequest[],
-    account: id => lookAt(id, Number(game.environment.CORVA_GAME_PORT)),
+    account: id => lookAt(id, game.port),
     stop: game.stop,
   }
 }
@@ -125,9 +126,16 @@ function createScenario({ clients = 1, champions = 600 }: TestGameOptions): Scen
   return scenario
 }
 
-function readLog(file: string): LogLine[] {
-  const lines = readFileSync(file, 'utf8').split('\n')
-  return lines.slice(0, -1).map(line => JSON.parse(line))
+/** Answers with all lines so far; tests ask again and again, so each is parsed once. */
+function followLog(file: string): () => LogLine[] {
+  const growing = new GrowingLines(file)
+  let log: LogLine[] = []
+  return () => {
+    const { anew, lines } = growing.read()
+    // The last line that is known comes once more.
+    log = [...(anew ? [] : log.slice(0, -1)), ...lines.map(line => JSON.parse(line))]
+    return log
+  }
 }
 
 /** Speaks to the game as a started program does, and reads the one document that it answers. */
