@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs'
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { GrowingLines } from '../app/core/files/growing-lines.ts'
 import type { EngineRequest } from './actions/engine-request.ts'
 import { startGame } from './environment.ts'
 import type { Account } from './game/account.ts'
@@ -126,16 +126,29 @@ function createScenario({ clients = 1, champions = 600 }: TestGameOptions): Scen
   return scenario
 }
 
-/** Answers with all lines so far; tests ask again and again, so each is parsed once. */
+/** Answers with all lines so far. Tests ask again and again, so each line is read once. */
 function followLog(file: string): () => LogLine[] {
-  const growing = new GrowingLines(file)
   let log: LogLine[] = []
+  let known = 0
   return () => {
-    const { anew, lines } = growing.read()
-    // The last line that is known comes once more.
-    log = [...(anew ? [] : log.slice(0, -1)), ...lines.map(line => JSON.parse(line))]
+    // A long log is begun anew.
+    if (statSync(file).size < known) [log, known] = [[], 0]
+    const bytes = bytesFrom(file, known)
+    // The last line may still be on its way.
+    const end = bytes.lastIndexOf('\n') + 1
+    known += end
+    const lines = bytes.subarray(0, end).toString().split('\n').slice(0, -1)
+    log = [...log, ...lines.map(line => JSON.parse(line))]
     return log
   }
+}
+
+function bytesFrom(file: string, start: number): Buffer {
+  const handle = openSync(file, 'r')
+  const bytes = Buffer.alloc(Math.max(0, fstatSync(handle).size - start))
+  const length = readSync(handle, bytes, 0, bytes.length, start)
+  closeSync(handle)
+  return bytes.subarray(0, length)
 }
 
 /** Speaks to the game as a started program does, and reads the one document that it answers. */
