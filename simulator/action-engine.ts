@@ -53,7 +53,7 @@ async function act(standIn: StandIn, game: Game, order: Order): Promise<Report> 
     const performed = perform({ game, client, account: client.account, request, engine: standIn })
     // A battle goes on without its engine.
     const report = await Promise.race([performed, standIn.ended.then(() => KILLED)])
-    await game.holdBack(report.fault, report.fault.afterMs ?? 0)
+    await game.holdBack(report.fault, 'afterMs')
     return report
   } catch (error) {
     standIn.complain(`Refused: ${(error as Error).message}`)

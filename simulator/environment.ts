@@ -15,6 +15,7 @@ const programs = { listing: 'tasklist', scriptHost: 'powershell.exe', engine: 'C
 interface SimulatedGame {
   /** What a core's environment needs to find this game in place of a real one. */
   environment: Record<string, string>
+  port: number
   /** May be rewritten at any time; see `Scenario`. */
   scenarioFile: string
   /** One JSON object a line for every start and every request. */
@@ -49,16 +50,18 @@ export async function startGame(scenario: Scenario): Promise<SimulatedGame> {
   const game = spawn(process.execPath, [main, folder], { stdio: ['pipe', 'pipe', 'inherit'] })
   const ended = once(game, 'exit')
   const [port] = await Promise.race([once(createInterface(game.stdout), 'line'), ended.then(failToStart)])
+  // Its programs look there, so that several games can be played by one process.
+  writeFileSync(join(programFolder, 'port'), `${port}\n`)
   // The game must not hold up the end of this process.
   game.unref()
   for (const stream of [game.stdin, game.stdout]) (stream as unknown as { unref(): void }).unref()
 
   return {
     environment: {
-      CORVA_GAME_PORT: port,
       CORVA_ENGINE_EXE_PATH: join(programFolder, programs.engine),
       PATH: `${programFolder}${delimiter}${process.env.PATH}`,
     },
+    port: Number(port),
     scenarioFile,
     logFile: join(folder, 'log.jsonl'),
     async stop() {

@@ -16,12 +16,12 @@ export class LegFailure extends Error {
   }
 }
 
-type Leg = (client: Client, query: URLSearchParams, now: number) => unknown
+type Leg = (client: Client, query: URLSearchParams, now: number, clock?: number) => unknown
 
 /** What an observer answers, by the last word of the request's path. */
 export const legs: Record<string, Leg> = {
-  state: (client, _query, now) => readClient(client, now),
-  roster: (client, _query, now) => readClientWithRoster(client, now),
+  state: (client, _query, now, clock) => readClient(client, now, clock),
+  roster: (client, _query, now, clock) => readClientWithRoster(client, now, clock),
   'glyph-stock': (client, query) => {
     const { id, glyphs } = accountOf(client, query.get('accountId'), 'GLYPH_STOCK')
     return { accountId: id, stock: glyphs }

@@ -13,7 +13,10 @@ import { serveStandIns } from './stand-in.ts'
 const folder = process.argv[2] as string
 const log = new GameLog(`${folder}/log.jsonl`)
 const scenario = new ScenarioFile(`${folder}/scenario.json`, reason => log.write('broken-scenario', { reason }))
-const now = () => Date.now() + (scenario.current().aheadMs ?? 0)
+const now = () => {
+  const { time, aheadMs = 0 } = scenario.current()
+  return time ?? Date.now() + aheadMs
+}
 const game = new Game(() => scenario.current(), now)
 
 const server = await serveStandIns(standIn => {

@@ -54,7 +54,7 @@ function answer(url: URL, pid: number, game: Game): Answer {
   const client = game.client(pid)
   if (!client) return failure(404, 'CLIENT_GONE', `The game client with PID ${pid} is gone.`)
   try {
-    return { status: 200, body: read(client, url.searchParams, game.now()) }
+    return { status: 200, body: read(client, url.searchParams, game.now(), game.clock()) }
   } catch (error) {
     const { status = 500, code = 'INTERNAL', message } = error as Partial<LegFailure>
     return failure(status, code, String(message))

@@ -1,9 +1,9 @@
-import { readFileSync, statSync } from 'node:fs'
-import { writeDurably } from '../app/core/files/durable-file.ts'
+import { readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import type { ActionName } from '../app/shared/actions.ts'
 import type { LiveArenaStepName } from '../app/shared/live-arena-step.ts'
 import type { CodedMessage } from '../app/shared/observation.ts'
 import { isRecord } from '../app/shared/shape.ts'
+import type { Account } from './game/account.ts'
 
 /**
  * What happens in the simulated game from outside: which clients run, who is logged in and which answers go wrong.
@@ -20,6 +20,10 @@ export interface Scenario {
   stepMs?: number
   /** By how many milliseconds the game's time is ahead of this machine's. */
   aheadMs?: number
+  /** The game's time, which then stands still until another one is written here. */
+  time?: number
+  /** By how many milliseconds the clock of the player's machine is ahead of the game's: reads bear its time. */
+  clockErrorMs?: number
   /** What goes wrong with actions, under names of your own. Each happens once, to the next run that it fits. */
   faults?: Record<string, ActionFault>
 }
@@ -47,6 +51,10 @@ interface ScenarioAccount {
   champions?: number
   /** Amounts by resource type id; each is set when it is written here, and then lives on. */
   stock?: Record<string, number>
+  /** What it has come to when the game first hears of it; chance decides on the rest. */
+  begins?: Patch<Pick<Account, 'inbox' | 'demonLord' | 'doomTower'>>
+  /** Types of the Advanced quests that it has every day; those of the weekday unless given. */
+  advancedQuests?: number[]
 }
 
 /** Where one answer departs from what the game would say. */
@@ -87,14 +95,17 @@ export interface ActionFault {
    * the report. `elsewhere`: it all happens to the account after this one.
    */
   effect?: 'none' | 'cost' | 'late' | 'elsewhere'
-  /** How late the effect shows; a second unless given. It shows at once when the fault is taken out of the scenario. */
+  /**
+   * How late the effect shows; a second unless given. This may still be changed meanwhile, and it shows at once when
+   * the fault is taken out of the scenario.
+   */
   effectAfterMs?: number
   /** The engine is killed so many milliseconds after the run has begun. */
   diesAfterMs?: number
   /** The game client ends as soon as the run has begun. */
   losesClient?: boolean
 
-  /** The report comes so many milliseconds late; at once when the fault is taken out of the scenario. */
+  /** The report comes so many milliseconds late. This, too, may be changed meanwhile. */
   afterMs?: number
   /** The engine reports this error in place of its result, with code 1 unless `exit` is given. */
   error?: CodedMessage
@@ -128,8 +139,10 @@ export function patched<T extends object>(value: T, patch: Patch<T>): T {
   return result as T
 }
 
+/** The game never finds half a file. */
 export function writeScenario(file: string, scenario: Scenario): void {
-  writeDurably(file, JSON.stringify(scenario, null, 2))
+  writeFileSync(`${file}.tmp`, JSON.stringify(scenario, null, 2))
+  renameSync(`${file}.tmp`, file)
 }
 
 /** Follows a scenario file; what it says holds from the next question on. */

@@ -25,14 +25,14 @@ export const GAME_DIGEST = '5f1a7c0e'.repeat(8)
 
 const NOT_REQUESTED = 'Roster was not requested for this snapshot.'
 
-/** What the engine's reader says about a client. */
-export function readClient(client: Client, now: number): SnapshotEnvelope {
+/** What the engine's reader says about a client. `clock`: the time on the machine that plays. */
+export function readClient(client: Client, now: number, clock = now): SnapshotEnvelope {
   return {
     ok: true,
     engine_api_version: ENGINE_API_VERSION,
     reader_version: 'simulated game',
     pid: client.pid,
-    captured_utc: stamp(now),
+    captured_utc: stamp(clock),
     action_gate: {
       status: 'reported',
       code: null,
@@ -45,8 +45,8 @@ export function readClient(client: Client, now: number): SnapshotEnvelope {
 }
 
 /** The same with every champion of the account. */
-export function readClientWithRoster(client: Client, now: number): SnapshotEnvelope {
-  const envelope = readClient(client, now)
+export function readClientWithRoster(client: Client, now: number, clock = now): SnapshotEnvelope {
+  const envelope = readClient(client, now, clock)
   if (!client.account) return envelope
   const { id, champions } = client.account
   Object.assign(envelope.state, {

@@ -3,7 +3,7 @@
 # program: it tells the game how it was started and then does what the game says, line by line.
 # Bash alone, because many of these run at once: each starts in about 2 ms and holds next to no memory.
 
-exec 3<>"/dev/tcp/127.0.0.1/$CORVA_GAME_PORT" || exit 1
+read -r port <"${0%/*}/port" && exec 3<>"/dev/tcp/127.0.0.1/$port" || exit 1
 # A background process has no standard input of its own.
 exec 4<&0
 

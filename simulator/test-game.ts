@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs'
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
 import type { EngineRequest } from './actions/engine-request.ts'
@@ -92,17 +92,18 @@ export async function startTestGame(options: TestGameOptions = {}): Promise<Test
     scenario = patched(scenario, patch)
     writeScenario(game.scenarioFile, scenario)
   }
+  const log = followLog(game.logFile)
   return {
     env: game.environment,
     change,
-    log: () => readLog(game.logFile),
+    log,
     spoil(fault) {
       const id = randomUUID()
       change({ faults: { [id]: fault } })
       return () => change({ faults: { [id]: null } })
     },
     requests: pid =>
-      readLog(game.logFile)
+      log()
         .filter(line => line.event === 'action' && (pid === undefined || line.pid === pid))
         .map(({ at, pid, carrier, text = '' }) => ({
           at,
@@ -111,7 +112,7 @@ export async function startTestGame(options: TestGameOptions = {}): Promise<Test
           text,
           message: JSON.parse(text),
         })) as ReceivedRequest[],
-    account: id => lookAt(id, Number(game.environment.CORVA_GAME_PORT)),
+    account: id => lookAt(id, game.port),
     stop: game.stop,
   }
 }
@@ -125,9 +126,29 @@ function createScenario({ clients = 1, champions = 600 }: TestGameOptions): Scen
   return scenario
 }
 
-function readLog(file: string): LogLine[] {
-  const lines = readFileSync(file, 'utf8').split('\n')
-  return lines.slice(0, -1).map(line => JSON.parse(line))
+/** Answers with all lines so far. Tests ask again and again, so each line is read once. */
+function followLog(file: string): () => LogLine[] {
+  let log: LogLine[] = []
+  let known = 0
+  return () => {
+    // A long log is begun anew.
+    if (statSync(file).size < known) [log, known] = [[], 0]
+    const bytes = bytesFrom(file, known)
+    // The last line may still be on its way.
+    const end = bytes.lastIndexOf('\n') + 1
+    known += end
+    const lines = bytes.subarray(0, end).toString().split('\n').slice(0, -1)
+    log = [...log, ...lines.map(line => JSON.parse(line))]
+    return log
+  }
+}
+
+function bytesFrom(file: string, start: number): Buffer {
+  const handle = openSync(file, 'r')
+  const bytes = Buffer.alloc(Math.max(0, fstatSync(handle).size - start))
+  const length = readSync(handle, bytes, 0, bytes.length, start)
+  closeSync(handle)
+  return bytes.subarray(0, length)
 }
 
 /** Speaks to the game as a started program does, and reads the one document that it answers. */

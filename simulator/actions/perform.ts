@@ -64,7 +64,7 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
     case 'late': {
       const before = copyAccount(account)
       const settle = async () => {
-        await game.holdBack(fault, fault.effectAfterMs ?? 1000)
+        await game.holdBack(fault, 'effectAfterMs', 1000)
         catchUp(account, before, copy, game.now())
       }
       return { account: copy, settle: () => void settle() }

@@ -29,6 +29,8 @@ export interface Account {
   name: string
   level: number
   isLively: boolean
+  /** Types of the Advanced quests that it has every day; those of the weekday unless given. */
+  advancedQuests?: number[]
   /** The time until which everything here has happened. */
   livedUntil: number
   chance: Chance
@@ -82,6 +84,7 @@ interface AccountTraits {
   level: number
   isLively: boolean
   champions: number
+  advancedQuests?: number[]
 }
 
 /** An account as the game finds it at `now`, with the day's keys and quests still untouched. */
@@ -92,6 +95,7 @@ export function createAccount(id: number, traits: AccountTraits, now: number): A
     name: traits.name,
     level: traits.level,
     isLively: traits.isLively,
+    ...(traits.advancedQuests && { advancedQuests: traits.advancedQuests }),
     livedUntil: now,
     chance,
     stock: new Stock(),
@@ -200,7 +204,7 @@ function beginDay(account: Account, midnight: number): void {
   stock.set(resource.cursedCityKey, 8, midnight)
   stock.set(resource.distortedEnergy, 20, midnight)
   for (const crypt of openCrypts(midnight)) stock.set(crypt, 12, midnight)
-  account.quests = openQuests(account.quests, midnight)
+  account.quests = openQuests(account.quests, midnight, account.advancedQuests)
   account.playtimeCollected = 0
   account.gifts = { loyalty: true, shop: 2 }
   Object.assign(account.liveArena, { battles: 0, victories: 0, refillTaken: false, rewards: [] })

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { stamp } from '../../app/shared/time.ts'
 import type { EngineRequest } from '../actions/engine-request.ts'
-import type { ActionFault, Departure, Scenario } from '../scenario.ts'
+import { type ActionFault, type Departure, patched, type Scenario } from '../scenario.ts'
 import { type Account, createAccount, liveUntil } from './account.ts'
 import { abandonLiveArena, LOBBY, screensOf } from './live-arena.ts'
 
@@ -33,6 +33,7 @@ export class Game {
   readonly #clients = new Map<number, Client>()
   /** The amounts that the scenario has set, as it wrote them. */
   readonly #stocked = new Map<string, number>()
+  #look: Promise<Scenario> | null = null
   /** Those that a run has met, by their names. */
   readonly #metFaults = new Map<string, ActionFault>()
 
@@ -43,6 +44,11 @@ export class Game {
 
   now(): number {
     return this.#now()
+  }
+
+  /** What the clock of the player's machine shows. */
+  clock(): number {
+    return this.#now() + (this.#readScenario().clockErrorMs ?? 0)
   }
 
   /** How an answer departs now from what the game would say; `pid` is null for what belongs to no client. */
@@ -97,7 +103,7 @@ export class Game {
     if (!said) return null
     const now = this.#now()
     const traits = { ...said, isLively: said.pace === 'lively', champions: said.champions ?? 600 }
-    const account = this.#accounts.get(id) ?? createAccount(id, traits, now)
+    const account = this.#accounts.get(id) ?? patched(createAccount(id, traits, now), said.begins ?? {})
     this.#accounts.set(id, account)
     account.name = said.name
     account.level = said.level
@@ -123,11 +129,23 @@ export class Game {
     return {}
   }
 
-  /** Lets so much time pass, or less when the fault that a run has met is taken out of the scenario meanwhile. */
-  async holdBack(fault: ActionFault, ms: number): Promise<void> {
+  /** Lets so much time pass as the fault that a run has met says by then; none once it is out of the scenario. */
+  async holdBack(fault: ActionFault, what: 'afterMs' | 'effectAfterMs', unlessGiven = 0): Promise<void> {
     const [id = ''] = [...this.#metFaults].find(([, met]) => met === fault) ?? []
-    const dueAt = Date.now() + ms
-    while (Date.now() < dueAt && this.#readScenario().faults?.[id]) await wait(10)
+    const since = Date.now()
+    for (let { faults } = this.#readScenario(); ; { faults } = await this.#nextLook()) {
+      const said = faults?.[id]
+      if (!said || Date.now() >= since + (said[what] ?? unlessGiven)) return
+    }
+  }
+
+  /** Everything that is held back looks into the scenario at the same time. */
+  #nextLook(): Promise<Scenario> {
+    this.#look ??= wait(10).then(() => {
+      this.#look = null
+      return this.#readScenario()
+    })
+    return this.#look
   }
 
   /** How long a step of an action takes, in ms. */

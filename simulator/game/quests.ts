@@ -93,7 +93,7 @@ interface QuestSet {
   holds: (quest: QuestRow) => boolean
   from: (now: number) => number
   until: (now: number) => number
-  kinds: (from: number) => QuestKind[]
+  kinds: (from: number, advancedTypes?: readonly number[]) => QuestKind[]
 }
 
 const questSets: QuestSet[] = [
@@ -101,7 +101,7 @@ const questSets: QuestSet[] = [
     holds: quest => quest.PeriodicQuestGroupId === 1 || quest.CategoryId === ADVANCED,
     from: lastMidnight,
     until: nextMidnight,
-    kinds: today => [...dailyQuests(today), ...advancedQuestsOf(today)],
+    kinds: (today, types) => [...dailyQuests(today), ...advancedQuestsOf(types ?? typesOfDay(today))],
   },
   {
     holds: quest => quest.PeriodicQuestGroupId === 2,
@@ -128,14 +128,17 @@ const questSets: QuestSet[] = [
   },
 ]
 
-/** The quests that are open at `now`: those that still run stay as they are, sets that are over start anew. */
-export function openQuests(quests: readonly QuestRow[], now: number): QuestRow[] {
+/**
+ * The quests that are open at `now`: those that still run stay as they are, sets that are over start anew. The types of
+ * Advanced quests are those of the weekday unless given.
+ */
+export function openQuests(quests: readonly QuestRow[], now: number, advancedTypes?: readonly number[]): QuestRow[] {
   return questSets.flatMap(({ holds, from, until, kinds }, set) => {
     const running = quests.filter(quest => holds(quest) && Date.parse(quest.TimeDeadlineUtc as string) > now)
     if (running.length > 0) return running
     const openedAt = from(now)
     const firstId = (openedAt / DAY_MS) * 1000 + set * 100
-    return kinds(openedAt).map((kind, index) => createQuest(firstId + index, kind, openedAt, until(now)))
+    return kinds(openedAt, advancedTypes).map((kind, index) => createQuest(firstId + index, kind, openedAt, until(now)))
   })
 }
 
@@ -163,8 +166,11 @@ function dailyQuests(today: number): QuestKind[] {
   ]
 }
 
-function advancedQuestsOf(today: number): QuestKind[] {
-  const types = typesOfWeekday[new Date(today).getUTCDay()] ?? []
+function typesOfDay(today: number): readonly number[] {
+  return typesOfWeekday[new Date(today).getUTCDay()] ?? []
+}
+
+function advancedQuestsOf(types: readonly number[]): QuestKind[] {
   return types.flatMap(type =>
     (advancedQuests[type] ?? []).map(kind => ({ ...kind, row: { CategoryId: ADVANCED, AdvancedDailyTypeId: type } })),
   )
