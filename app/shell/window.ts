@@ -120,6 +120,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   async close(): Promise<void> {
     this.#closing.abort()
     const opened = await this.#opened.catch(() => null)
+    // A page that is closed before its browser still says what it has to.
+    opened?.page.send('Page.close').catch(() => {})
+    await Promise.race([opened?.page.closed, delay(500)])
     await opened?.browser.close()
   }
 
