@@ -63,6 +63,24 @@ suite('The looks of the window', { concurrency: 3 }, () => {
     assert.deepEqual(cut, [])
   })
 
+  test('On the board no state reaches its switch, with or without an editor beside it', async t => {
+    const { page, button } = await openDemo(t)
+    const reaching = `[...document.querySelectorAll('.area-row')].filter(row => {
+      const [state, hint, control] = ['.row-words > *', '.hint', '.switch'].map(part => row.querySelector(part))
+      const ends = [state, hint].filter(part => part?.checkVisibility()).map(part => part.getBoundingClientRect().right)
+      return Math.max(0, ...ends) > control.getBoundingClientRect().left
+    }).map(row => row.innerText)`
+    await page.getByRole('switch', { name: 'Enable Forge' }).click()
+    await page.getByText('Not set up').waitFor()
+    for (const area of [null, 'Daily quests']) {
+      if (area) await button(area).click()
+      for (let width = 1081; width < 1440; width += 20) {
+        await page.setViewportSize({ width, height: 700 })
+        assert.deepEqual(await page.evaluate<string[]>(reaching), [], `${width} px, ${area ?? 'overview'}`)
+      }
+    }
+  })
+
   test('Reasons stand on the board of every common desktop, beside the frame of the window', async t => {
     const { page } = await openDemo(t)
     const row = page.getByRole('listitem').filter({ hasText: 'Forge' })
@@ -150,6 +168,9 @@ async function restyledBy(page: Page, change: string): Promise<number> {
 interface TraceEvent {
   name: string
   ts: number
+  /** The process of the page, and its thread there */
+  pid: number
+  tid: number
   args?: { elementCount?: number }
 }
 
@@ -168,8 +189,8 @@ async function traced(browser: CDPSession, work: () => Promise<unknown>): Promis
 
 /** Null when the trace began too late. */
 function restyledBetweenMarks(events: TraceEvent[]): number | null {
-  const [from, to] = ['changing', 'restyled'].map(mark => events.find(({ name }) => name === mark)?.ts)
-  if (from === undefined || to === undefined) return null
-  const between = events.filter(({ ts }) => ts >= from && ts <= to)
+  const [from, to] = ['changing', 'restyled'].map(mark => events.find(({ name }) => name === mark))
+  if (!from || !to) return null
+  const between = events.filter(({ pid, tid, ts }) => pid === to.pid && tid === to.tid && ts >= from.ts && ts <= to.ts)
   return between.reduce((sum, { args }) => sum + (args?.elementCount ?? 0), 0)
 }
