@@ -15,8 +15,10 @@ export function MatchAvailability({ client }: { client: Client }) {
   return (
     <Section title="Match availability">
       {activity?.cause && (
-        <p>
-          <StateLabel state={STATES[activity.state]}>{activity.cause}</StateLabel>
+        <p className="match-cause">
+          <StateLabel state={STATES[activity.state]}>
+            <span>{activity.cause}</span>
+          </StateLabel>
         </p>
       )}
       <Note>
