@@ -198,6 +198,26 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     }
   })
 
+  test('loses no focus with a button that is done with its press', async t => {
+    const { core, page, button, editor } = await open(t, { area: 'Forge' })
+    await editor.getByRole('checkbox', { name: 'Perception 4–5 stars' }).check()
+    const save = editor.getByRole('button', { name: 'Save Forge settings' })
+    await save.press('Enter')
+    await editor.getByText('Saved', { exact: true }).waitFor()
+    await assertFocused(save)
+
+    core.answers.getFactionWarsSettings = () => {
+      throw new Error('The file is held.')
+    }
+    await button('Faction Wars').click()
+    const reload = editor.getByRole('button', { name: 'Reload settings' })
+    await reload.waitFor()
+    delete core.answers.getFactionWarsSettings
+    await reload.press('Enter')
+    await reload.waitFor({ state: 'detached' })
+    await until(() => page.evaluate('document.activeElement !== document.body'), 'the focus')
+  })
+
   test('saves the last edit when its window is closed', async t => {
     const { page, button, editor, saves } = await open(t, { area: 'Demon Lord' })
     // Nothing is saved because time has passed.

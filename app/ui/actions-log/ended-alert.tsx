@@ -1,6 +1,5 @@
 import './chronicle.css'
 import { Button } from '../pieces/button.tsx'
-import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { AlertBanner } from '../pieces/message.tsx'
 import { StateBadge } from '../pieces/state.tsx'
 import { alarmOf } from './chronicle-entries.ts'
@@ -18,7 +17,7 @@ export function EndedAlert({ ended, onRead }: EndedAlertProps) {
     for (const { id } of ended) onRead(id)
   }
   return (
-    <AlertBanner tone="error" action={<Button onClick={handingOnFocus(readAll)}>Read</Button>}>
+    <AlertBanner tone="error" action={<Button onClick={readAll}>Read</Button>}>
       <p className="ended-games" title={ended.map(game => alarmOf(game).notice.message).join('\n')}>
         <StateBadge state="error">{ended.length === 1 ? 'Game ended' : `${ended.length} games ended`}</StateBadge>
         <span className="cut">{ended.map(({ name }) => name).join(', ')}</span>

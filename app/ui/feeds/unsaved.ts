@@ -79,7 +79,8 @@ export function useUnsaved<Value extends object>(
   return {
     shown: stored && (edited ?? stored),
     isChanged,
-    isSaved: progress === 'saved' && !isChanged,
+    // What is stored is known a moment before the save has its answer.
+    isSaved: progress !== 'idle' && !isChanged,
     edit(patch) {
       const current = draft.state ?? stored
       if (!current) return
