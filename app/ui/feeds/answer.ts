@@ -47,6 +47,7 @@ class Inquiry<Answer> extends Listenable<Known<Answer>> {
 
   /** Answers with how to call it off. */
   ask(): () => void {
+    if (this.state.error !== null) this.renew({ ...this.state, error: null, isLasting: false })
     const poll = new Poll<Answer>({
       read: () => this.#question.current.ask(),
       adopt: answer => this.#take(answer),

@@ -1,4 +1,5 @@
 import './crypt-teams.css'
+import { use } from 'react'
 import type { GearSquad, SavedTeam, SquadGearSelection } from '../../../shared/squad-gear.ts'
 import { validatedSource } from '../../feeds/account-identity.ts'
 import { useAnswer } from '../../feeds/answer.ts'
@@ -9,7 +10,7 @@ import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { FACTION_CRYPTS } from '../../words/factions.ts'
 import { squadChoices, teamChoices } from '../../words/squads.ts'
-import { UnreadSquads } from '../team/unread-squads.tsx'
+import { IsReadContext, UnreadSquads } from '../team/unread-squads.tsx'
 import { PolicyTroubles } from '../unread-policy.tsx'
 import { useEagerChanges } from './eager-changes.ts'
 
@@ -23,6 +24,7 @@ export function CryptTeams({ client }: { client: Client }) {
   const { accountId = 0, identity, open } = validatedSource(client)
   const { answer, error, isLasting, adopt } = useAnswer({
     about: open ? `${accountId}:${identity}` : null,
+    again: use(IsReadContext),
     ask: async () => {
       const { getSquadGear, getSquadGearArea } = window.api
       const [catalog, view] = await Promise.all([getSquadGear(accountId), getSquadGearArea(accountId, AREA)])

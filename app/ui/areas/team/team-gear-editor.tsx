@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, use, useState } from 'react'
 import { messageOf } from '../../../shared/message-of.ts'
 import { nullable, oneOf, record, string } from '../../../shared/shape.ts'
 import type {
@@ -25,7 +25,7 @@ import { GearLine } from './gear-line.tsx'
 import { judgeGear, targetHeroes } from './gear-verdict.ts'
 import { SavedSquads } from './saved-squads.tsx'
 import { TeamChoice } from './team-choice.tsx'
-import { UnreadSquads } from './unread-squads.tsx'
+import { IsReadContext, UnreadSquads } from './unread-squads.tsx'
 
 const drafts = new Drafts<SquadGearSelection>(
   'team-gear',
@@ -43,6 +43,7 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
   const { nameOf } = useChampions()
   const { answer, error, isLasting, adopt } = useAnswer({
     about: accountId === null ? null : `${accountId}:${area}`,
+    again: use(IsReadContext),
     ask: async () => {
       const { getSquadGear, getSquadGearArea } = window.api
       const id = accountId ?? 0
