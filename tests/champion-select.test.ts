@@ -143,7 +143,8 @@ suite('The champion select', { concurrency: 4 }, () => {
     await button('Reorder Marichka').press('Enter')
     await page.keyboard.press('ArrowUp')
     await page.keyboard.press('Enter')
-    await button('Remove Lyssandra from ban priority').press('Enter')
+    // It rests until the new order is saved.
+    await button('Remove Lyssandra from ban priority').and(page.locator(':enabled')).press('Enter')
     await assertFocused(button('Remove Marichka from ban priority'))
     await until(async () => String((await stored()).banPriority) === '50,10', 'the bans')
     assert.deepEqual(await barriers(page), [])

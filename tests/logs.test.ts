@@ -145,6 +145,22 @@ suite('What was done', { concurrency: 4 }, () => {
     await button(/^Latest activity: No result details recorded/).waitFor()
   })
 
+  test('The strip tells of ended games, too, in one line until it is read', async t => {
+    const { page, core, button } = await open(t, [])
+    core.answers.getAccountBotStatus = () => ({ state: 'stopped', gameEndedAt: at(0) })
+    core.answers.setMiniMode = () => null
+    await button('Account details for Rowan').waitFor()
+    await button('Mini mode').click()
+    core.change(core.workspace.clients.filter(({ pid }) => pid !== 102 && pid !== 104))
+    const alarm = page.getByRole('alert')
+    await alarm.locator('[data-state="error"]', { hasText: '2 games ended' }).waitFor()
+    assert.match(await alarm.innerText(), /Rowan/)
+    await button('Read').click()
+    await alarm.waitFor({ state: 'detached' })
+    await button('Full workspace').click()
+    await button(/^No actions journaled yet/).waitFor()
+  })
+
   test('Nobody is told of an ended game any more once its account is played again', async t => {
     const { core, button } = await open(t, [sampleRun('one')])
     const { clients } = core.workspace

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict'
 import { suite, type TestContext, test } from 'node:test'
-import type { Page } from 'playwright-core'
+import type { CDPSession, Page } from 'playwright-core'
 import { areas } from '../app/shared/areas.ts'
 import { RUN_ORDER_AREAS } from '../app/shared/run-order.ts'
 import { faintestWords } from './support/contrast.ts'
@@ -63,6 +63,24 @@ suite('The looks of the window', { concurrency: 3 }, () => {
     assert.deepEqual(cut, [])
   })
 
+  test('On the board no state reaches its switch, with or without an editor beside it', async t => {
+    const { page, button } = await openDemo(t)
+    const reaching = `[...document.querySelectorAll('.area-row')].filter(row => {
+      const [state, hint, control] = ['.row-words > *', '.hint', '.switch'].map(part => row.querySelector(part))
+      const ends = [state, hint].filter(part => part?.checkVisibility()).map(part => part.getBoundingClientRect().right)
+      return Math.max(0, ...ends) > control.getBoundingClientRect().left
+    }).map(row => row.innerText)`
+    await page.getByRole('switch', { name: 'Enable Forge' }).click()
+    await page.getByText('Not set up').waitFor()
+    for (const area of [null, 'Daily quests']) {
+      if (area) await button(area).click()
+      for (let width = 1081; width < 1440; width += 20) {
+        await page.setViewportSize({ width, height: 700 })
+        assert.deepEqual(await page.evaluate<string[]>(reaching), [], `${width} px, ${area ?? 'overview'}`)
+      }
+    }
+  })
+
   test('Reasons stand on the board of every common desktop, beside the frame of the window', async t => {
     const { page } = await openDemo(t)
     const row = page.getByRole('listitem').filter({ hasText: 'Forge' })
@@ -96,11 +114,8 @@ suite('The looks of the window', { concurrency: 3 }, () => {
       'card.dataset.state = card.dataset.state === "running" ? "idle" : "running"',
       'card.querySelector(".card-work").append(document.createElement("small"))',
     ]) {
-      const restyled: number[] = []
-      // The window has other things to do meanwhile, so the least counts.
-      for (let attempt = 0; attempt < 5; attempt++) restyled.push(await restyledBy(page, change))
-      const least = Math.min(...restyled)
-      assert.ok(least > 0 && least < 100, `${change}: ${least} elements`)
+      const restyled = await restyledBy(page, change)
+      assert.ok(restyled > 0 && restyled < 100, `${change}: ${restyled} elements`)
     }
   })
 })
@@ -131,21 +146,51 @@ function picturesOf(page: Page): Promise<void> {
 /** How many elements the browser looks at again when a card changes. A card has some seventy. */
 async function restyledBy(page: Page, change: string): Promise<number> {
   const browser = await page.context().newCDPSession(page)
-  let most = 0
-  browser.on('Tracing.dataCollected', ({ value }) => {
-    for (const { args } of value as { args?: { elementCount?: number } }[])
-      most = Math.max(most, args?.elementCount ?? 0)
-  })
-  await browser.send('Tracing.start', { categories: 'devtools.timeline' })
-  await page.evaluate(`{
+  // Nothing else happens in the page between these marks.
+  const script = `{
     document.body.offsetHeight
+    performance.mark('changing')
     const card = document.querySelectorAll('.account-card')[9]
     ${change}
     document.body.offsetHeight
-  }`)
-  const traced = new Promise(resolve => browser.once('Tracing.tracingComplete', resolve))
-  await browser.send('Tracing.end')
-  await traced
+    performance.mark('restyled')
+  }`
+  let restyled: number | null = null
+  // A busy browser says that it traces before its page does.
+  await until(async () => {
+    restyled = restyledBetweenMarks(await traced(browser, () => page.evaluate(script)))
+    return restyled !== null
+  }, 'a trace of the page')
   await browser.detach()
-  return most
+  return restyled ?? 0
+}
+
+interface TraceEvent {
+  name: string
+  ts: number
+  /** The process of the page, and its thread there */
+  pid: number
+  tid: number
+  args?: { elementCount?: number }
+}
+
+async function traced(browser: CDPSession, work: () => Promise<unknown>): Promise<TraceEvent[]> {
+  const events: TraceEvent[] = []
+  const collect = ({ value }: { value: object[] }) => events.push(...(value as TraceEvent[]))
+  browser.on('Tracing.dataCollected', collect)
+  await browser.send('Tracing.start', { categories: 'devtools.timeline,blink.user_timing' })
+  await work()
+  const complete = new Promise(resolve => browser.once('Tracing.tracingComplete', resolve))
+  await browser.send('Tracing.end')
+  await complete
+  browser.off('Tracing.dataCollected', collect)
+  return events
+}
+
+/** Null when the trace began too late. */
+function restyledBetweenMarks(events: TraceEvent[]): number | null {
+  const [from, to] = ['changing', 'restyled'].map(mark => events.find(({ name }) => name === mark))
+  if (!from || !to) return null
+  const between = events.filter(({ pid, tid, ts }) => pid === to.pid && tid === to.tid && ts >= from.ts && ts <= to.ts)
+  return between.reduce((sum, { args }) => sum + (args?.elementCount ?? 0), 0)
 }

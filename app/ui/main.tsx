@@ -10,6 +10,8 @@ const root = document.getElementById('root')
 if (!root) throw new Error('missing #root mount point')
 
 followMinimizing()
+// What is typed is saved when its field is left, and with the window all are left.
+addEventListener('pagehide', () => document.activeElement instanceof HTMLElement && document.activeElement.blur())
 try {
   if (needsRunOrderMigration(localStorage)) await migrateLegacyRunOrder(localStorage, window.api)
 } catch (failure) {

@@ -5,7 +5,6 @@ import type { ChampionNameTable } from '../../shared/champions.ts'
 import { useChampionCatalog } from '../feeds/champion-catalog.ts'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { Button } from '../pieces/button.tsx'
-import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { EmptyFamilyNote, Note } from '../pieces/message.tsx'
 import { Timeline, TimelineThread } from '../pieces/timeline.tsx'
 import { runsForAccount } from '../words/action-words.ts'
@@ -53,9 +52,7 @@ export function RunLog({ client, journal, verbosity, children }: RunLogProps) {
       {left > 0 && (
         <p className="older-runs">
           Showing newest {shown.length} of {own.length} runs.
-          <Button onClick={handingOnFocus(() => setLimit(limit + RUN_PAGE_SIZE))}>
-            Show older runs ({left} remaining)
-          </Button>
+          <Button onClick={() => setLimit(limit + RUN_PAGE_SIZE)}>Show older runs ({left} remaining)</Button>
         </p>
       )}
       <Note>

@@ -1,7 +1,6 @@
 import type { Unsaved } from '../feeds/unsaved.ts'
 import { Actions, Button } from '../pieces/button.tsx'
 import { EditorFoot } from '../pieces/editor/area-editor.tsx'
-import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { StatusLine } from '../pieces/message.tsx'
 import { StateLabel } from '../pieces/state.tsx'
 
@@ -19,7 +18,14 @@ export function SaveButton({ draft, busy, disabled = false, children }: SaveButt
   return (
     <>
       <Actions>
-        <Button kind="main" type="submit" busy={busy} disabled={disabled || !isChanged}>
+        <Button
+          kind="main"
+          type="submit"
+          busy={busy}
+          disabled={disabled || !(isChanged || isSaved)}
+          // Unlike a disabled one it keeps the focus of whoever has just pressed it.
+          aria-disabled={isSaved || undefined}
+        >
           {busy ? 'Saving…' : children}
         </Button>
         <StatusLine state="done">{isSaved && !busy && 'Saved'}</StatusLine>
@@ -42,7 +48,7 @@ export function UnsavedNote({ isChanged, onDiscard }: UnsavedNoteProps) {
       {isChanged && (
         <Actions>
           <StateLabel state="missed">Changes are not saved yet</StateLabel>
-          {onDiscard && <Button onClick={handingOnFocus(onDiscard)}>Discard changes</Button>}
+          {onDiscard && <Button onClick={onDiscard}>Discard changes</Button>}
         </Actions>
       )}
     </EditorFoot>

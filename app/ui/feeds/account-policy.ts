@@ -4,6 +4,7 @@ import { AccountRecord, type Change, type RecordSource, type RecordState } from 
 import { useKeyed, useLatest } from './keyed.ts'
 import { useListenable } from './listenable.ts'
 import { onPolicySaved } from './policy-saves.ts'
+import { Poll, TRY_AGAIN_MS } from './poll.ts'
 
 export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, Patch> {
   /** Absent while no account is known */
@@ -40,7 +41,15 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
 
   const wanted = open && accountId != null
   useEffect(() => {
-    if (wanted && record.state.value === null) void record.load()
+    if (!wanted || record.state.value !== null) return
+    // A file can be held for a moment, and the game unread: that is no reason to leave the settings closed.
+    const poll = new Poll({
+      read: () => record.load(),
+      adopt: () => record.state.value !== null && poll.stop(),
+      fail: () => {},
+      every: TRY_AGAIN_MS,
+    })
+    return () => poll.stop()
   }, [record, wanted])
   useEffect(() => {
     if (accountId != null) return onPolicySaved(record.adoptAnnouncement)

@@ -5,6 +5,9 @@ import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 /** From one read of a poll to the next, unless it says otherwise. */
 export const POLL_RETRY_MS = 1000
 
+/** From one try to the next, for what is read only until it is there. Some tries start a program. */
+export const TRY_AGAIN_MS = 5000
+
 interface PollOptions<Reply> {
   read: () => Promise<Reply>
   adopt: (reply: Reply) => void

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
-import { integer, record, string } from '../../shared/shape.ts'
-import { Drafts } from './unsaved.ts'
+import { record, string } from '../../shared/shape.ts'
+import { Drafts, typedNumber } from './unsaved.ts'
 
 test('the next page goes on from what is unsaved, unless that no longer fits', t => {
   const kept = new Map<string, string>()
@@ -12,10 +12,12 @@ test('the next page goes on from what is unsaved, unless that no longer fits', t
   }
   Object.defineProperty(globalThis, 'localStorage', { value: localStorage, configurable: true })
   t.after(() => Reflect.deleteProperty(globalThis, 'localStorage'))
-  const open = () => new Drafts('stage', record({ stage: integer }))
+  const open = () => new Drafts('stage', record({ stage: typedNumber }))
 
-  open().of(1).renew({ stage: 7 })
-  assert.deepEqual(open().of(1).state, { stage: 7 })
+  for (const stage of [Number.NaN, 7]) {
+    open().of(1).renew({ stage })
+    assert.deepEqual(open().of(1).state, { stage })
+  }
   assert.equal(open().of(2).state, null)
   assert.equal(new Drafts('stage', record({ stage: string })).of(1).state, null)
   const draft = open().of(1)

@@ -1,8 +1,11 @@
 import { useEffect, useState } from 'react'
-import type { Shape } from '../../shared/shape.ts'
+import { rule, type Shape } from '../../shared/shape.ts'
 import { isEqual } from './keep-equal.ts'
 import { keep, readKept } from './kept.ts'
 import { Listenable, useListenable } from './listenable.ts'
+
+/** A number in a draft: as it stands in its field, also emptied or out of bounds. */
+export const typedNumber = rule<number>('a number', value => typeof value === 'number')
 
 /**
  * What operators have begun to edit, and neither saved nor taken back. It belongs to the account, whichever client shows
@@ -76,7 +79,8 @@ export function useUnsaved<Value extends object>(
   return {
     shown: stored && (edited ?? stored),
     isChanged,
-    isSaved: progress === 'saved' && !isChanged,
+    // What is stored is known a moment before the save has its answer.
+    isSaved: progress !== 'idle' && !isChanged,
     edit(patch) {
       const current = draft.state ?? stored
       if (!current) return

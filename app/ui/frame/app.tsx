@@ -2,6 +2,7 @@ import './window.css'
 import './livery.css'
 import { useCallback, useLayoutEffect, useReducer, useState } from 'react'
 import { Chronicle } from '../actions-log/chronicle.tsx'
+import { EndedAlert } from '../actions-log/ended-alert.tsx'
 import { useEndedGames } from '../actions-log/ended-games.ts'
 import { AccountNavigation } from '../developer/account-navigation.tsx'
 import { buildWarning } from '../developer/build-digest.ts'
@@ -86,6 +87,7 @@ export function App() {
         </AlertBanner>
       )}
       {workspace?.scanError && <AlertBanner tone="error">{workspace.scanError}</AlertBanner>}
+      {mini && <EndedAlert {...endedGames} />}
       {warning && <BuildWarningBanner warning={warning} mini={mini} go={go} />}
       <BannerSettingsContext value={banners}>
         <FleetWorkspace

@@ -5,7 +5,6 @@ import type { SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { useAnswer } from '../feeds/answer.ts'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { Button } from '../pieces/button.tsx'
-import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../pieces/message.tsx'
 import { Page, Section } from '../pieces/section.tsx'
 import { monthKey, monthOf } from './calendar.ts'
@@ -84,7 +83,7 @@ function ResourceDay({ accountId, account, day, onBack }: ResourceHistoryProps &
   return (
     <>
       <div className="month-head">
-        <Button kind="main" onClick={handingOnFocus(onBack)}>
+        <Button kind="main" onClick={onBack}>
           Back to calendar
         </Button>
         <h2>Resources — {date.format(Date.parse(day))} (UTC)</h2>

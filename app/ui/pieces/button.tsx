@@ -2,6 +2,7 @@ import './button.css'
 import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { Icon } from '../look/icon.tsx'
 import type { IconName } from '../look/icons.ts'
+import { handingOnFocus } from './hand-on-focus.ts'
 
 interface ButtonProps extends ComponentProps<'button'> {
   /** `main` is the one filled button of a panel, `quiet` has no face until it is pointed at. */
@@ -11,6 +12,7 @@ interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean
 }
 
+/** When its press takes it away or disables it, the focus goes on to what comes next. */
 export function Button({ kind = 'plain', icon, busy = false, className = '', children, ...rest }: ButtonProps) {
   return (
     <button type="button" {...rest} {...whileBusy(busy, rest)} className={`button ${kind} ${className}`}>
@@ -47,7 +49,7 @@ export function LinkButton({ className = '', children, ...rest }: ComponentProps
 
 /** A disabled button would drop the focus on the way to its answer. */
 function whileBusy(busy: boolean, { onClick }: ComponentProps<'button'>) {
-  if (!busy) return { onClick }
+  if (!busy) return { onClick: onClick && handingOnFocus(onClick) }
   return { 'aria-disabled': true, 'aria-busy': true, onClick: ignore }
 }
 

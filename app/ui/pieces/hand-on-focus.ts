@@ -24,8 +24,13 @@ export function handOnFocus(control: HTMLElement, done: Promise<unknown> = Promi
 }
 
 /** The press of such a control. It may answer with a promise, when the control goes only then. */
-export function handingOnFocus(press: () => unknown): (event: { currentTarget: HTMLElement }) => void {
-  return ({ currentTarget }) => handOnFocus(currentTarget, Promise.resolve(press()))
+export function handingOnFocus<Press extends { currentTarget: HTMLElement }>(
+  press: (event: Press) => unknown,
+): (event: Press) => void {
+  return event => {
+    const { currentTarget } = event
+    handOnFocus(currentTarget, Promise.resolve(press(event)))
+  }
 }
 
 function headingOf(view: Element): HTMLElement | null {

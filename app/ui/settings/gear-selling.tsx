@@ -8,7 +8,6 @@ import { Badge } from '../pieces/badge.tsx'
 import { Actions, Button } from '../pieces/button.tsx'
 import { type Fact, FactList } from '../pieces/entry.tsx'
 import { Field } from '../pieces/field.tsx'
-import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { AlertBanner, EmptyState, StatusLine } from '../pieces/message.tsx'
 import { Section } from '../pieces/section.tsx'
 import { Switch } from '../pieces/switch.tsx'
@@ -133,7 +132,7 @@ function AccountGearSelling({ account: { id, name } }: { account: Account }) {
             </Button>
           )}
           {hasValidFile && (
-            <Button kind="quiet" busy={busy} onClick={handingOnFocus(clear)}>
+            <Button kind="quiet" busy={busy} onClick={clear}>
               Clear file
             </Button>
           )}

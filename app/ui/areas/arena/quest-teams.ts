@@ -19,6 +19,7 @@ export function useQuestTeams({ identity, sessionId }: Client, area: ArenaArea):
   const { answer, error } = useAnswer({
     about: accountId === undefined ? null : `${accountId}:${sessionId}`,
     ask: () => window.api.getSquadGearArea(accountId ?? 0, area),
+    isWhole: ({ teamIssue }) => teamIssue === null,
   })
   if (answer) return questTeamsIn(answer)
   return accountId === undefined || error !== null ? [] : null

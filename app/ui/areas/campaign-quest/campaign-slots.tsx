@@ -7,7 +7,6 @@ import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
-import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { AlertBanner, EmptyFamilyNote, Loading } from '../../pieces/message.tsx'
 import { Portrait } from '../../pieces/portrait.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -78,10 +77,10 @@ export function CampaignSlots(props: CampaignSlotsProps) {
         </ol>
       )}
       <Actions>
-        <Button kind="main" busy={busy} disabled={!canSave} onClick={handingOnFocus(() => onSave(slots))}>
+        <Button kind="main" busy={busy} disabled={!canSave} onClick={() => onSave(slots)}>
           Save Campaign team
         </Button>
-        <Button onClick={handingOnFocus(onCancel)}>Cancel team edit</Button>
+        <Button onClick={onCancel}>Cancel team edit</Button>
         <Button busy={refreshing.busy} onClick={refresh}>
           Refresh roster
         </Button>

@@ -11,7 +11,6 @@ import { Drafts } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
-import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { UnsavedNote } from '../save-button.tsx'
@@ -84,7 +83,7 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
 
   const clear = () => send(() => window.api.clearCampaignTeam(identity))
   const clearButton = (slots || isUnreadable) && (
-    <Button kind="quiet" busy={busy} disabled={!isOpen} onClick={handingOnFocus(clear)}>
+    <Button kind="quiet" busy={busy} disabled={!isOpen} onClick={clear}>
       Use game team
     </Button>
   )
@@ -111,7 +110,7 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
         <Actions>
           <Button
             disabled={!isOpen || saved === null}
-            onClick={handingOnFocus(() => saved && draft.renew({ replaced: saved, slots: saved.slots ?? NOBODY }))}
+            onClick={() => saved && draft.renew({ replaced: saved, slots: saved.slots ?? NOBODY })}
           >
             Choose team
           </Button>

@@ -22,6 +22,7 @@ export function RareTeam({ client, policy }: { client: Client; policy: DemonLord
       const [view] = await Promise.all([asked, fetchChampionCatalog()])
       return view
     },
+    isWhole: ({ teamIssue }) => teamIssue === null,
   })
   const { gradeOf } = useChampions()
   const isUnavailable = error !== null || typeof answer?.teamIssue === 'string'

@@ -1,5 +1,7 @@
-import { type DungeonReplayPolicy, dungeonReplayPolicy } from '../../../shared/settings/dungeon-replay.ts'
+import { type DungeonReplayPolicy, dungeonReplayPolicy, HARD, NORMAL } from '../../../shared/settings/dungeon-replay.ts'
+import { integer, list, nullable, oneOf, record } from '../../../shared/shape.ts'
 import { useDungeonReplayPolicy } from '../../feeds/area-policies.ts'
+import { typedNumber } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Field } from '../../pieces/field.tsx'
 import { NumberField } from '../../pieces/number-field.tsx'
@@ -11,7 +13,16 @@ import { ReplayStages } from './replay-stages.tsx'
 
 export type DungeonFormProps = FormProps<DungeonReplayPolicy>
 
-const drafts = formDrafts('dungeon-replay', dungeonReplayPolicy)
+const drafts = formDrafts<DungeonReplayPolicy>(
+  'dungeon-replay',
+  record({
+    ...dungeonReplayPolicy.members,
+    energyReserve: typedNumber,
+    dailyEnergyLimit: typedNumber,
+    stages: list(record({ regionId: integer, difficultyId: oneOf(NORMAL, HARD), stageNumber: typedNumber })),
+    potionMix: nullable(record({ outputId: integer, ingredientReserve: typedNumber, silverReserve: typedNumber })),
+  }),
+)
 const ENERGY = { min: 0, max: 100_000 }
 
 /** How much energy replays may take, and which stages they repeat. */

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { type DungeonStage, dungeonStages, HARD, NORMAL } from '../../../shared/settings/dungeon-replay.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { NumberField } from '../../pieces/number-field.tsx'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
@@ -129,7 +128,7 @@ function AddDungeon({ listed, onAdd }: AddDungeonProps) {
         options={free.map(({ regionId, name }) => ({ value: regionId, label: name }))}
         onChange={setChosen}
       />
-      <Button onClick={handingOnFocus(() => onAdd(shown.regionId))}>Add dungeon</Button>
+      <Button onClick={() => onAdd(shown.regionId)}>Add dungeon</Button>
     </Actions>
   )
 }

@@ -3,6 +3,7 @@ import { type ForgePolicy, forgePolicy, RELIC_SLOTS } from '../../../shared/sett
 import { INT32_MAX, integerIn, list, record } from '../../../shared/shape.ts'
 import { accountOf } from '../../../shared/snapshot/reading.ts'
 import { useForgePolicy } from '../../feeds/area-policies.ts'
+import { typedNumber } from '../../feeds/unsaved.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Checkbox } from '../../pieces/choice.tsx'
 import { Field } from '../../pieces/field.tsx'
@@ -16,8 +17,15 @@ import { RelicMix } from './relic-mix.tsx'
 
 const drafts = formDrafts<ForgePolicy>(
   'forge',
-  // A mix may be half chosen.
-  record({ ...forgePolicy.members, relicSlots: list(integerIn(0, INT32_MAX), { max: RELIC_SLOTS }) }),
+  record({
+    ...forgePolicy.members,
+    dailyAttempts: typedNumber,
+    silverReserve: typedNumber,
+    materialReserve: typedNumber,
+    charmReserve: typedNumber,
+    // A mix may be half chosen.
+    relicSlots: list(integerIn(0, INT32_MAX), { max: RELIC_SLOTS }),
+  }),
 )
 
 const RECIPES: { id: ForgePolicy['recipeIds'][number]; name: string; silver: number }[] = [

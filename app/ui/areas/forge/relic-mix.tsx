@@ -2,7 +2,6 @@ import { RELIC_SLOTS } from '../../../shared/settings/forge.ts'
 import type { SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
 import { Icon } from '../../look/icon.tsx'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Select } from '../../pieces/select.tsx'
 import { StateLabel } from '../../pieces/state.tsx'
 import { formatCount } from '../../words/figures.ts'
@@ -64,7 +63,7 @@ export function RelicMix({ slots, balances, onChange }: RelicMixProps) {
         ))}
       </ol>
       <Actions>
-        <Button disabled={isEmpty} onClick={handingOnFocus(() => onChange([]))}>
+        <Button disabled={isEmpty} onClick={() => onChange([])}>
           Clear mix
         </Button>
         <span role="status">

@@ -4,7 +4,6 @@ import { Button } from '../../pieces/button.tsx'
 import { ChampionOrder } from '../../pieces/champion-order.tsx'
 import { Field } from '../../pieces/field.tsx'
 import { useGrowing } from '../../pieces/growing.ts'
-import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Switch } from '../../pieces/switch.tsx'
@@ -113,9 +112,7 @@ function ManualLeaders({ draft }: { draft: Draft }) {
           {drawn.map(hero => (
             <Button
               key={hero.Id}
-              onClick={handingOnFocus(
-                () => void change(({ leaderPriority }) => ({ leaderPriority: [...leaderPriority, hero.Id] })),
-              )}
+              onClick={() => void change(({ leaderPriority }) => ({ leaderPriority: [...leaderPriority, hero.Id] }))}
             >
               + {nameOf(hero.Id)}
             </Button>

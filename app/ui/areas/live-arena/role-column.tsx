@@ -3,7 +3,7 @@ import type { LiveArenaRole } from '../../../shared/settings/live-arena.ts'
 import { Icon } from '../../look/icon.tsx'
 import { Count } from '../../pieces/badge.tsx'
 import { IconButton } from '../../pieces/button.tsx'
-import { handingOnFocus, handOnFocus } from '../../pieces/hand-on-focus.ts'
+import { handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { RemoveButton } from '../../pieces/remove-button.tsx'
 import { ReorderableList } from '../../pieces/reorder/reorderable-list.tsx'
 import { TextField } from '../../pieces/text-field.tsx'
@@ -101,11 +101,7 @@ function RoleHead({ role: { id, name, championIds }, draft: { change } }: RolePr
       {isCustomRole(id) && (
         <>
           <IconButton icon="pen" label={`Rename ${name}`} onClick={() => setDraftName(name)} />
-          <IconButton
-            icon="close"
-            label={`Delete ${name} role`}
-            onClick={handingOnFocus(() => void change(deleteRole(id)))}
-          />
+          <IconButton icon="close" label={`Delete ${name} role`} onClick={() => void change(deleteRole(id))} />
         </>
       )}
       <Count value={championIds.length} />

@@ -1,6 +1,5 @@
 import { useId } from 'react'
 import { Actions, Button } from '../../pieces/button.tsx'
-import { handingOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Note } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
@@ -39,10 +38,7 @@ export function TagTeams({ policy: { rules, edit, isReady }, teams }: TagTeamsPr
         ))}
       </div>
       <Actions>
-        <Button
-          disabled={!isReady || lineup.length === 0}
-          onClick={handingOnFocus(() => edit({ advancedPresetIds: [] }))}
-        >
+        <Button disabled={!isReady || lineup.length === 0} onClick={() => edit({ advancedPresetIds: [] })}>
           Clear quest lineup
         </Button>
       </Actions>

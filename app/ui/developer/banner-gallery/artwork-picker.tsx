@@ -3,7 +3,6 @@ import type { GalleryPicture } from '../../../shared/banner-gallery.ts'
 import { BANNER_ARTWORK } from '../../pieces/banner/banner-art.ts'
 import { Button } from '../../pieces/button.tsx'
 import { Segmented } from '../../pieces/choice.tsx'
-import { handOnFocus } from '../../pieces/hand-on-focus.ts'
 import { Refusal } from '../../pieces/message.tsx'
 import { TextField } from '../../pieces/text-field.tsx'
 
@@ -53,12 +52,6 @@ export function ArtworkPicker(props: ArtworkPickerProps) {
     setPage(0)
   }
 
-  /** Beyond the first and the last page its button rests. */
-  function turnTo(next: number, button: HTMLElement) {
-    handOnFocus(button)
-    setPage(next)
-  }
-
   return (
     <section className="artwork-picker" aria-label="Artwork choices">
       <div>
@@ -105,11 +98,11 @@ export function ArtworkPicker(props: ArtworkPickerProps) {
       </ul>
       {pages > 1 && (
         <nav aria-label="Artwork pages">
-          <Button kind="quiet" disabled={page === 0} onClick={event => turnTo(page - 1, event.currentTarget)}>
+          <Button kind="quiet" disabled={page === 0} onClick={() => setPage(page - 1)}>
             Previous
           </Button>
           Page {page + 1} of {pages}
-          <Button kind="quiet" disabled={page === pages - 1} onClick={event => turnTo(page + 1, event.currentTarget)}>
+          <Button kind="quiet" disabled={page === pages - 1} onClick={() => setPage(page + 1)}>
             Next
           </Button>
         </nav>

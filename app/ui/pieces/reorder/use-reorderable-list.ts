@@ -162,7 +162,8 @@ export function useReorderableList<Id extends ItemId>(
       lift()
     }
     const grip = focus && gripOf(list.current, focus.id)
-    grip?.focus({ preventScroll: true })
+    // A row that has moved has dropped it. Whoever went on meanwhile is not called back.
+    if (document.activeElement === document.body) grip?.focus({ preventScroll: true })
     if (focus?.scroll) grip?.scrollIntoView({ block: 'nearest' })
   })
 
