@@ -20,6 +20,8 @@ export interface Scenario {
   stepMs?: number
   /** By how many milliseconds the game's time is ahead of this machine's. */
   aheadMs?: number
+  /** How late the game shows what an action has done, in ms; at once unless given. Runs with a fault go by that. */
+  effectAfterMs?: number
   /** What goes wrong with actions, under names of your own. Each happens once, to the next run that it fits. */
   faults?: Record<string, ActionFault>
 }

@@ -31,9 +31,17 @@ export interface PlayedDay {
   leftProcesses: number[]
 }
 
+interface DayOptions {
+  hours: number
+  /** How late the game shows what commands did. */
+  lateMs: number
+  hasWindow: boolean
+}
+
 /** Plays all accounts for so many hours, as an operator does who hardly looks at them, with the window open or not. */
-export async function playDay({ hours, hasWindow }: { hours: number; hasWindow: boolean }): Promise<PlayedDay> {
-  const game = await startTestGame({ clients: players.length, scenario: worldOf(players) })
+export async function playDay({ hours, lateMs, hasWindow }: DayOptions): Promise<PlayedDay> {
+  const scenario = { ...worldOf(players), effectAfterMs: lateMs }
+  const game = await startTestGame({ clients: players.length, scenario })
   Object.assign(process.env, game.env)
   const core = new WindowlessCore()
   const day: PlayedDay = { accounts: [], log: [], troubles: [], costs: [], leftProcesses: [] }
