@@ -20,8 +20,6 @@ export interface Scenario {
   stepMs?: number
   /** By how many milliseconds the game's time is ahead of this machine's. */
   aheadMs?: number
-  /** How late the game shows what an action has done, in ms; at once unless given. Runs with a fault go by that. */
-  effectAfterMs?: number
   /** What goes wrong with actions, under names of your own. Each happens once, to the next run that it fits. */
   faults?: Record<string, ActionFault>
 }
@@ -83,6 +81,8 @@ export interface ActionFault {
   action?: ActionName
   account?: number
   step?: LiveArenaStepName
+  /** It happens to each run that no other fault fits, not only to the next one. */
+  isUsual?: true
 
   /**
    * `none`: nothing changes. `cost`: the price is paid, and that is all. `late`: everything changes some time after

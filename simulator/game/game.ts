@@ -114,21 +114,22 @@ export class Game {
   /** What goes wrong with a run that starts now; each fault happens once. */
   faultOf({ action, accountId, liveArenaAction }: EngineRequest): ActionFault {
     const met = { action, account: accountId, step: liveArenaAction?.step }
-    const { faults = {}, effectAfterMs } = this.#readScenario()
-    for (const [id, fault] of Object.entries(faults)) {
-      const isMeant = (['action', 'account', 'step'] as const).every(name => (fault[name] ?? met[name]) === met[name])
-      if (!isMeant || this.#metFaults.has(id)) continue
-      this.#metFaults.set(id, fault)
-      return fault
-    }
-    return effectAfterMs ? { effect: 'late', effectAfterMs } : {}
+    const fitting = Object.entries(this.#readScenario().faults ?? {}).filter(([, fault]) =>
+      (['action', 'account', 'step'] as const).every(name => (fault[name] ?? met[name]) === met[name]),
+    )
+    const isNew = ([id]: [string, ActionFault]) => !this.#metFaults.has(id)
+    const [id, said] = fitting.find(isNew) ?? fitting.find(([, { isUsual }]) => isUsual) ?? []
+    if (!id || !said) return {}
+    const fault = this.#metFaults.get(id) ?? said
+    this.#metFaults.set(id, fault)
+    return fault
   }
 
   /** Lets so much time pass, or less when the fault that a run has met is taken out of the scenario meanwhile. */
   async holdBack(fault: ActionFault, ms: number): Promise<void> {
-    const [id] = [...this.#metFaults].find(([, met]) => met === fault) ?? []
+    const [id = ''] = [...this.#metFaults].find(([, met]) => met === fault) ?? []
     const dueAt = Date.now() + ms
-    while (Date.now() < dueAt && (id === undefined || this.#readScenario().faults?.[id])) await wait(10)
+    while (Date.now() < dueAt && this.#readScenario().faults?.[id]) await wait(10)
   }
 
   /** How long a step of an action takes, in ms. */

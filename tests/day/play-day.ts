@@ -40,8 +40,7 @@ interface DayOptions {
 
 /** Plays all accounts for so many hours, as an operator does who hardly looks at them, with the window open or not. */
 export async function playDay({ hours, lateMs, hasWindow }: DayOptions): Promise<PlayedDay> {
-  const scenario = { ...worldOf(players), effectAfterMs: lateMs }
-  const game = await startTestGame({ clients: players.length, scenario })
+  const game = await startTestGame({ clients: players.length, scenario: worldOf(players, lateMs) })
   Object.assign(process.env, game.env)
   const core = new WindowlessCore()
   const day: PlayedDay = { accounts: [], log: [], troubles: [], costs: [], leftProcesses: [] }
@@ -89,7 +88,7 @@ export async function playDay({ hours, lateMs, hasWindow }: DayOptions): Promise
 }
 
 /** A click takes two seconds and a battle ten; reading a game beside four others takes its time too. */
-function worldOf(players: Player[]): Partial<Scenario> {
+function worldOf(players: Player[], lateMs: number): Partial<Scenario> {
   const client: ScenarioClient = { answers: { state: { afterMs: 3000 } } }
   return {
     stepMs: 2000,
@@ -98,6 +97,7 @@ function worldOf(players: Player[]): Partial<Scenario> {
       players.map(({ name, stock = {} }, index) => [FIRST_ACCOUNT + index, { name, level: 60, stock }]),
     ),
     answers: { tasklist: { afterMs: 10_000 } },
+    ...(lateMs > 0 && { faults: { late: { effect: 'late', effectAfterMs: lateMs, isUsual: true } } }),
   }
 }
 
