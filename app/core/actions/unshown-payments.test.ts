@@ -14,6 +14,10 @@ const paid = (action: ActionName, run: Partial<ActionRun> = {}) =>
 const shows = (balances: Record<number, number>, captured = '12:00:02'): SnapshotEnvelope =>
   sampleOf({ captured: at(captured), balances })
 
+const fought = paid('dungeon-replay', {
+  output: 'dungeon-replay: status=settled region=206 stage=20 energy=16 result=win',
+})
+
 /** Whether the task waits after a run of which the game shows nothing. */
 const runs: [what: string, run: ActionRun, task: ActionName, targetKey: string, waits: boolean][] = [
   ['a run that has paid', paid('market-shards'), 'market-shards', '', true],
@@ -22,6 +26,9 @@ const runs: [what: string, run: ActionRun, task: ActionName, targetKey: string, 
   ['one that did nothing', paid('market-shards', { status: 'not-executed' }), 'market-shards', '', false],
   ['one that was shown earlier', paid('market-shards', { isShown: true }), 'market-shards', '', false],
   ['other work', paid('market-shards'), 'forge-craft', '', false],
+  ['a battle in a dungeon', fought, 'dungeon-replay', '', false],
+  ['one that was cut off', { ...fought, status: 'uncertain' }, 'dungeon-replay', '', true],
+  ['a potion for a quest', paid('dungeon-replay'), 'dungeon-replay', '', true],
   ['a free step in the forest', paid('grim-forest-daily'), 'grim-forest-daily', '', false],
   [
     'chests of the Demon Lord',
@@ -80,4 +87,10 @@ test('what two runs may have paid tells of neither', () => {
     both.map(run => payments.mayPayAgain(run)),
     [true, true],
   )
+})
+
+test('where energy is scarce, the next battle in a dungeon waits for what the last one took', () => {
+  const payments = new UnshownPayments(() => {})
+  payments.expect(fought, shows({}).state)
+  assert.equal(payments.mayPayAgain(fought, true), true)
 })
