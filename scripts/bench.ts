@@ -14,15 +14,16 @@ interface Measurement {
   atMost: number | null
 }
 
-const [chosen] = process.argv.slice(2)
+const chosen = process.argv.slice(2)
 
-if (process.send && chosen) {
-  const { bench } = await import(`../${chosen}`)
+if (process.send && chosen.length > 0) {
+  const { bench } = await import(`../${chosen[0]}`)
   process.send(await bench(), () => process.exit())
 } else {
+  const files = globSync(chosen.length > 0 ? chosen : ['app/**/*.bench.ts', 'tests/*.bench.ts']).sort()
+  if (files.length < chosen.length) stop(new Error(`No measurement at all of these: ${chosen.join(' ')}`))
   await Promise.all([buildPage(), needBrowser()]).catch(stop)
   const rows = [rowOf('measured', 'at most', '')]
-  const files = chosen ? [chosen] : globSync(['app/**/*.bench.ts', 'tests/*.bench.ts']).sort()
   for (const file of files) for (const measurement of await measure(file)) rows.push(judge(measurement))
   console.log(rows.join('\n'))
 }

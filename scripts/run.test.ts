@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -21,3 +21,18 @@ test('a script ends with the npm that started it, even when that is killed', { t
   // The script holds the output open for as long as it lives.
   await once(npm.stdout, 'close')
 })
+
+for (const [what, switches, environment, reason] of [
+  ['a mistyped switch', ['--dmeo'], {}, 'Corvane has no switch --dmeo.'],
+  ['a switch that npm took for its own', [], { npm_config_demo: 'true' }, 'Switches go behind two dashes'],
+] as const)
+  test(`${what} starts nothing`, () => {
+    const env = { ...process.env, CORVA_BROWSER: '/nowhere', ...environment }
+    const start = spawnSync(process.execPath, ['scripts/run.mjs', 'start', ...switches], {
+      encoding: 'utf8',
+      env,
+      timeout: 30_000,
+    })
+    assert.deepEqual([start.status, start.stdout], [1, ''])
+    assert.ok(start.stderr.startsWith(reason), start.stderr)
+  })

@@ -28,9 +28,13 @@ for (const [more, installed] of [
     assert.equal(verifyManifest(readFileSync(manifestFile, 'utf8'), installed, publicKey), manifest)
   })
 
-test('a manifest that no update could use is not signed', () => {
-  writeFileSync(manifestFile, 'version: 1.5.0\n')
-  const { status, stderr } = sign()
-  assert.deepEqual([status, stderr], [1, 'Invalid release manifest: missing member manifest.installer.\n'])
-  assert.equal(readFileSync(manifestFile, 'utf8'), 'version: 1.5.0\n')
-})
+for (const [what, unsigned, more, reason] of [
+  ['that no update could use', 'version: 1.5.0\n', [], 'Invalid release manifest: missing member manifest.installer.'],
+  ['for a version that is none', manifest, ['beta'], 'beta is no version, such as 1.5.0.'],
+] as const)
+  test(`a manifest ${what} is not signed`, () => {
+    writeFileSync(manifestFile, unsigned)
+    const { status, stderr } = sign(...more)
+    assert.deepEqual([status, stderr], [1, `${reason}\n`])
+    assert.equal(readFileSync(manifestFile, 'utf8'), unsigned)
+  })

@@ -1,7 +1,7 @@
 import { createPrivateKey } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { writeDurably } from '../app/core/files/durable-file.ts'
-import { parseRelease } from '../app/shell/update/release.ts'
+import { isVersion, parseRelease } from '../app/shell/update/release.ts'
 import { releaseChannel, signManifest } from '../app/shell/update/update-manifest.ts'
 import { stop } from './work.mjs'
 
@@ -17,6 +17,8 @@ try {
   const manifest = readFileSync(manifestFile, 'utf8')
   const { version } = parseRelease(manifest)
   const target = installedVersion ?? version
+  // Any other word would count as a finished version, and bring a preview to everybody.
+  if (!isVersion(target)) throw new Error(`${target} is no version, such as ${version}.`)
   writeDurably(manifestFile, signManifest(manifest, target, createPrivateKey(readFileSync(keyFile))))
   console.log(`${manifestFile}: version ${version}, signed for the ${releaseChannel(target)} channel`)
 } catch (error) {

@@ -57,10 +57,16 @@ test('a second copy leaves without a word, an acceptance run with its sentence',
   assert.equal(first.process.exitCode, null)
 })
 
-for (const switches of [['--acceptance-script='], ['--smoke', '--acceptance-script=some.js']])
+for (const [switches, reason] of [
+  [['--acceptance-script='], /^Acceptance requires a script path and cannot run with --smoke\.\n$/],
+  [['--smoke', '--acceptance-script=some.js'], /^Acceptance requires a script path and cannot run with --smoke\.\n$/],
+  [['--demo', '--dmeo'], /^Corvane has no switch --dmeo\. It has these:\n {2}--demo .*\n {2}--dev .*\n(.+\n){2}$/],
+  [['--acceptance-script', 'some.js'], /^Corvane has no switch --acceptance-script\. /],
+] as const)
   test(`${switches.join(' ')} is refused before anything is touched`, async () => {
-    const { code, stderr } = await desk.start(switches).end()
-    assert.deepEqual([code, stderr], [1, 'Acceptance requires a script path and cannot run with --smoke.\n'])
+    const { code, stderr } = await desk.start([...switches]).end()
+    assert.match(stderr, reason)
+    assert.equal(code, 1)
     assert.deepEqual(readdirSync(desk.appData), [])
   })
 

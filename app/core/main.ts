@@ -4,23 +4,23 @@ import { createShell } from '../shell/shell.ts'
 import { killAll } from './engine/owned-children.ts'
 import { Core } from './host/core.ts'
 import { prepareDesktopProfile } from './host/profile.ts'
-import { isHeadless, readRunMode } from './host/run-mode.ts'
+import { isHeadless, readRunMode, refusalOf } from './host/run-mode.ts'
 
 // Windows would look for programs in the current folder first, where anybody may have put one of the same name.
 process.env.NoDefaultCurrentDirectoryInExePath = '1'
 const shell = createShell()
-const mode = readRunMode(process.argv.slice(2), process.env, shell.installed)
-const acceptance = mode.acceptanceScript !== null
+const switches = process.argv.slice(2)
+const mode = readRunMode(switches, process.env, shell.installed)
 
-if (mode.acceptanceScript === '' || (acceptance && mode.smoke))
-  refuse('Acceptance requires a script path and cannot run with --smoke.')
+const refusal = refusalOf(switches)
+if (refusal) refuse(refusal)
 const profile = fromProfile(() =>
   // A folder of its own lets a smoke run go on beside the operator's copy and touch nothing there.
   mode.smoke ? mkdtempSync(join(shell.folders.temp, 'corva-smoke-')) : prepareDesktopProfile(shell.folders.appData),
 )
 shell.setUserData(profile)
 if (!fromProfile(() => shell.takeInstanceLock())) {
-  if (acceptance) refuse('Acceptance requires the desktop single-instance lock.')
+  if (mode.acceptanceScript !== null) refuse('Acceptance requires the desktop single-instance lock.')
   shell.exit(0)
 }
 
@@ -35,8 +35,10 @@ shell.on('beforeQuit', () => core.stop())
 process.on('exit', killAll)
 shell.start()
 
-function refuse(sentence: string): never {
+/** Tells it both ways: an installed build may have no console, and a machine no display. */
+function refuse(sentence: string, title = 'Corvane does not start', text = sentence): never {
   console.error(sentence)
+  if (!isHeadless(mode)) shell.showErrorBox(title, text)
   return shell.exit(1)
 }
 
@@ -46,12 +48,7 @@ function fromProfile<T>(prepare: () => T): T {
     return prepare()
   } catch (error) {
     const { message } = error as Error
-    console.error(`Corvane profile setup failed: ${message}`)
-    if (!isHeadless(mode))
-      shell.showErrorBox(
-        'Corvane profile setup failed',
-        `Close any running Corvane windows and try again.\n\n${message}`,
-      )
-    return shell.exit(1)
+    const title = 'Corvane profile setup failed'
+    return refuse(`${title}: ${message}`, title, `Close any running Corvane windows and try again.\n\n${message}`)
   }
 }

@@ -48,8 +48,8 @@ export interface ActionRun {
   stoppedByOperator?: true
   /** The request never reached a process of the engine. */
   provablyUnsubmitted?: true
-  /** The game has shown what the run paid, or had the time to. */
-  isShown?: true
+  /** The game has shown what the run was paid for; false when it only had the time to. */
+  isShown?: boolean
 }
 
 /**

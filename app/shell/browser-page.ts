@@ -36,8 +36,10 @@ export async function attachToPage(pipe: DebuggingPipe, developerTools = false, 
       if (gone.sessionId === sessionId) resolve()
     })
   })
-  await pipe.send('Target.setDiscoverTargets', { discover: true })
-  return { send: pipe.session(sessionId), mainFrame: targetId, closed }
+  const send = pipe.session(sessionId)
+  // The second is answered by the page's own process: a window without one would stay empty.
+  await Promise.all([pipe.send('Target.setDiscoverTargets', { discover: true }), send('Page.enable')])
+  return { send, mainFrame: targetId, closed }
 }
 
 /** How long a browser may keep silent about a page that it was told to load. */

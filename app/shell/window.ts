@@ -6,7 +6,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from 'devtools-protocol'
 import { BridgeHost } from './bridge-host.ts'
 import { type Browser, startBrowser } from './browser.ts'
-import { attachToPage, loadPage, type Page } from './browser-page.ts'
+import { loadPage, type Page } from './browser-page.ts'
 import { coverPage, uncoverPage } from './over-page.ts'
 import { watchPageErrors } from './page-errors.ts'
 import { type ServeScheme, serveRequests } from './page-requests.ts'
@@ -126,7 +126,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   async #open({ folder, schemes }: Surroundings): Promise<OpenWindow> {
     const { pageFolder, page: file } = this.#options
     await access(join(pageFolder, file))
-    const browser = await startBrowser(this.#options, folder)
+    const browser = await startBrowser(this.#options, folder, this.#closing.signal)
     try {
       return await this.#takeHold(browser, schemes)
     } catch (error) {
@@ -138,8 +138,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
 
   async #takeHold(browser: Browser, schemes: Surroundings['schemes']): Promise<OpenWindow> {
     const { pageFolder, icon, bridge: surface } = this.#options
-    const { pipe } = browser
-    const page = await whileRunning(browser, attachToPage(pipe, this.#options.developerTools))
+    const { pipe, page } = browser
     void page.closed.then(() => this.close())
     const visibilityChanged = () => void this.#followState()
     const bridge = new BridgeHost({ pipe, page, window: this, surface, visibilityChanged })
@@ -148,7 +147,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     }
     await Promise.all([
       serveRequests(pipe, { pageUrl: this.pageUrl, pageFolder, icon, mainFrame: page.mainFrame, schemes }),
-      page.send('Page.enable'),
       page.send('Runtime.enable'),
       watchPageErrors(pipe, page, report),
       bridge.install(),

@@ -6,7 +6,7 @@ import { DailyLiveArenaWins } from '../../app/core/settings/history/daily-live-a
 import type { LiveArenaStep, LiveArenaStepName } from '../../app/shared/live-arena-step.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { liveArenaDefaults } from '../../app/shared/settings/live-arena.ts'
-import { HOUR_MS, MINUTE_MS } from '../../app/shared/time.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS, stamp } from '../../app/shared/time.ts'
 import { ACCOUNT, playGame } from './test-play.ts'
 
 /** A Wednesday in an open ranked window, on which a quest asks for a win. */
@@ -21,7 +21,11 @@ const policy = { ...liveArenaDefaults, enabled: true, useExpiringInboxRefills: f
 test('the core plays ranked matches to their results, a token each, until the tokens are spent', async () => {
   const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 5 })
   world.scenario = { ...world.scenario, stepMs: 1 }
-  const { runtime, requests } = openLiveArena({ durablePath: name => join(world.folder, name), demo: false })
+  const { runtime, requests } = openLiveArena({
+    durablePath: name => join(world.folder, name),
+    demo: false,
+    timeOf: () => world.now,
+  })
   const done: string[] = []
   const { liveArena, stock } = account()
   const wins = new DailyLiveArenaWins({ dailyWins: () => null, saveDailyWins: () => {} })
@@ -56,7 +60,8 @@ for (const [off, tokens] of [
   test(`a core that ends for ${off / 1000} s before and after every step takes none twice and counts every match`, async () => {
     const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: tokens })
     world.scenario = { ...world.scenario, stepMs: 1 }
-    const start = () => openLiveArena({ durablePath: name => join(world.folder, name), demo: false })
+    const start = () =>
+      openLiveArena({ durablePath: name => join(world.folder, name), demo: false, timeOf: () => world.now })
     let core = start()
     const { liveArena, stock } = account()
     const reserved = new Set<string>()
@@ -77,6 +82,39 @@ for (const [off, tokens] of [
       assert.ok(world.now < OPEN + 180 * MINUTE_MS, targetKey)
     }
     assert.deepEqual([liveArena.battles, core.requests.getLiveArenaHistory(ACCOUNT).length], [tokens, tokens])
+  })
+
+/** By how much the machine's clock is ahead, sample by sample. */
+const clocks: [what: string, ahead: (sample: number) => number][] = [
+  ['goes back by an hour every five seconds', sample => -Math.floor(sample / 5) * HOUR_MS],
+  ['is an hour ahead with every third sample', sample => (sample % 3 === 2 ? HOUR_MS : 0)],
+  ['is a day ahead for a minute and a half', sample => (sample > 10 && sample < 100 ? DAY_MS : 0)],
+]
+for (const [what, ahead] of clocks)
+  test(`every match is played and counted though the clock ${what}, and the core ends now and then`, async () => {
+    const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 3 })
+    world.scenario = { ...world.scenario, stepMs: 1 }
+    const durablePath = (name: string) => join(world.folder, name)
+    const start = () => openLiveArena({ durablePath, demo: false, timeOf: () => world.now })
+    let core = start()
+    const { liveArena, stock } = account()
+    const isPlaying = () => liveArena.match || liveArena.rewards.length > 0 || stock.amount(resource.liveToken) > 0
+    for (let sample = 1; isPlaying(); sample++) {
+      const now = world.now + ahead(sample)
+      const shown = { ...readEnvelope(), captured_utc: stamp(now) }
+      if (sample % 65 === 0) {
+        core = start()
+        core.runtime?.resetHolds(shown, { force: true })
+      }
+      const { liveArenaAction, cause } = core.runtime?.evaluate(shown, policy, now, { dispatch: true }) ?? {}
+      if (liveArenaAction) {
+        const { exit, error } = await act('live-arena-match', { liveArenaAction })
+        assert.equal(exit, 0, `${cause}: ${error?.message}`)
+      }
+      world.now += 1000
+      assert.ok(sample < 1000, cause ?? '')
+    }
+    assert.deepEqual([liveArena.battles, core.requests.getLiveArenaHistory(ACCOUNT).length], [3, 3])
   })
 
 test('a search shows late when that is asked for, and no other step does', async () => {

@@ -105,6 +105,12 @@ export class AccountControls {
     return client?.sessionId === binding.sessionId && !showsOther(client, accountId)
   }
 
+  /** The account is started on another client: this one may go on showing what it was before it was taken over. */
+  isElsewhere(accountId: number, { pid }: Pick<SnapshotEnvelope, 'pid'>): boolean {
+    const binding = this.#accounts.get(accountId)?.binding
+    return binding != null && binding.pid !== pid
+  }
+
   mode(accountId: number): AccountMode | null {
     const pause = this.#accounts.get(accountId)?.pause
     return pause ? { ...pause } : null
@@ -116,6 +122,7 @@ export class AccountControls {
    */
   see(accountId: number, snapshot: SnapshotEnvelope, now: number): boolean {
     const control = this.of(accountId)
+    if (this.isElsewhere(accountId, snapshot)) return false
     const { seenAt, battle, cutOffAt, gearVisit, activatedAt } = control
     const mayBeSetBack = now < seenAt - CLOCK_TOLERANCE_MS
     control.seenAt = now
@@ -188,8 +195,8 @@ export class AccountControls {
   /** Also of what an earlier core has sent. */
   #paymentsOf(accountId: number): UnshownPayments {
     const { journal } = this.#options
-    const payments = new UnshownPayments(run => {
-      run.isShown = true
+    const payments = new UnshownPayments((run, isShown) => {
+      run.isShown = isShown
       journal.record(run)
     })
     for (const run of journal.runs) if (run.accountId === accountId) payments.expect(run, null)

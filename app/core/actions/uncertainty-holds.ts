@@ -85,8 +85,9 @@ export class UncertaintyHolds {
   }
 
   /** Looks at all that is open for the account, settles what the sample decides, and tells what is still withheld. */
-  rows(accountId: number, snapshot = this.#newestSnapshot(accountId)): HoldRow[] {
+  rows(accountId: number, read?: SnapshotEnvelope): HoldRow[] {
     const { store, reads, operations, journal, accounts, processes, now } = this.#options
+    const snapshot = read && !accounts.isElsewhere(accountId, read) ? read : this.#newestSnapshot(accountId)
     const damage = journal.damageOf(accountId)
     if (snapshot) store.tellNew(snapshot.pid, 'error', 'journal', damage && damageText(accountId, damage))
     if (damage) {
@@ -192,11 +193,14 @@ export class UncertaintyHolds {
     })
   }
 
-  /** Of all clients that show the account. */
+  /** Of the client on which the account is started, or of all that show it. */
   #newestSnapshot(accountId: number): SnapshotEnvelope | null {
-    const snapshots = [...this.#options.store.clients.values()]
+    const { store, accounts } = this.#options
+    const snapshots = [...store.clients.values()]
       .map(({ result }) => okSnapshot(result))
-      .filter(snapshot => snapshot?.state.Account?.AccountId === accountId)
+      .filter(
+        snapshot => snapshot?.state.Account?.AccountId === accountId && !accounts.isElsewhere(accountId, snapshot),
+      )
     return snapshots.reduce(
       (newest, one) => (one && (!newest || one.captured_utc > newest.captured_utc) ? one : newest),
       null,

@@ -82,18 +82,18 @@ test('what a command has opened calls nobody; a dialog that a later sample shows
   shop.startAccount()
   await shop.observe()
   const run = await shop.begin('shop-rewards')
-  while (!screens().includes('ShopAggregatorDialogContext')) await shop.observe()
+  await until(() => screens().includes('ShopAggregatorDialogContext'), shop.observe)
   assert.equal(isCalled(), false)
   await until(() => run.status === 'succeeded')
   assert.equal(isCalled(), false)
   shop.game.change({
     clients: { 7001: { screens: ['VillageContext', 'VillageHUDContext', 'NewFeatureDialogContext'] } },
   })
-  while (!screens().includes('NewFeatureDialogContext')) await shop.observe()
+  await until(() => screens().includes('NewFeatureDialogContext'), shop.observe)
   assert.equal(isCalled(), true)
 })
 
-test('a command that the disk refuses calls the operator until one can be sent again', async t => {
+test('a command that the disk refuses calls the operator until the disk takes it, though no other follows', async t => {
   const account = await startTestRoutine()
   t.after(() => account.stop())
   account.startAccount()
@@ -105,9 +105,8 @@ test('a command that the disk refuses calls the operator until one can be sent a
   await until(() => account.status().busyRunning === false)
   assert.deepEqual(held(), ['unsent'])
   rmSync(journal, { recursive: true })
-  await account.observe()
-  assert.equal((await account.run('gem-mine')).status, 'succeeded')
-  assert.deepEqual(held(), [])
+  await until(() => held().length === 0)
+  assert.ok(account.status().policy, 'not because nobody has seen the game for too long')
 })
 
 test('an engine program that never gets ready calls the operator until it does', async t => {

@@ -133,6 +133,20 @@ const cases: [what: string, minutes: number, left: number][] = [
   ['any other task then', 1, minutesLeft(ironTwins, {}, { memory: { battleSince: NOON + 1 } })],
   ['a step of the forest that was taken', 0, minutesLeft(forest, ran(reveal))],
   ['the same when the game never shows it', 30, minutesLeft(forest, ran(reveal), { tries: 21 })],
+  ['steps that it always shows late', 0, minutesLeft(forest, ran({ ...reveal, isShown: true }), { tries: 21 })],
+  [
+    'a fight that the game has shown, though late',
+    0,
+    minutesLeft(tagArena, ran({ action: 'tag-arena-farm', status: 'succeeded', isShown: true })),
+  ],
+  [
+    'one whose next start is refused again and again',
+    8,
+    minutesLeft(tagArena, ran({ action: 'tag-arena-farm', status: 'succeeded', isShown: true }), {
+      tries: 4,
+      refusal: 'SOME_REFUSAL: No.',
+    }),
+  ],
   [
     'the last step in the forest',
     1,

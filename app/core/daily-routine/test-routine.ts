@@ -7,6 +7,7 @@ import { ActionManager } from '../actions/actions.ts'
 import { squads, startTestActions } from '../actions/test-actions.ts'
 import * as demo from '../observation/demo-fixtures.ts'
 import { ObservationStore, type ObservedClient } from '../observation/observation.ts'
+import { until } from '../runs/test-runs.ts'
 import { openSettingsStores } from '../settings/stores.ts'
 import { DailyRoutineCoordinator, type DailyRoutineOptions } from './daily-routine.ts'
 
@@ -69,8 +70,6 @@ export async function startTestRoutine(game: TestGameOptions = {}, options: Part
     status: (pid = 7001) => routine.status(identity(pid)),
     events: (pid = 7001) => client(pid).events.map(({ message }) => message),
     /** Looks again and again, as the core does. */
-    async lookUntil(holds: () => unknown): Promise<void> {
-      while (!holds()) await look()
-    },
+    lookUntil: (holds: () => unknown) => until(holds, look),
   }
 }

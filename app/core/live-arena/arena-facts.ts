@@ -1,11 +1,11 @@
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
 import { instantOf, utcDay } from '../../shared/time.ts'
 import { isFresh } from './live-arena-match.ts'
-import type { ArenaFacts } from './live-arena-observation.ts'
+import type { ArenaSample } from './live-arena-observation.ts'
 import { UNLOCK_LEVEL, UNLOCKS_LATER } from './live-arena-readiness.ts'
 
 /** What a sample says of the account and its lobby; a sentence when it says too little to act on. */
-export function readArenaFacts({ pid, captured_utc, state }: SnapshotEnvelope, now: number): ArenaFacts | string {
+export function readArenaFacts({ pid, captured_utc, state }: SnapshotEnvelope, now: number): ArenaSample | string {
   const { Account: account, Arena: arena, StartedUtc: startedUtc, ViewsError } = state
   const observedAtMs = instantOf(captured_utc)
   const tokens = account?.LiveTokens ?? -1

@@ -26,11 +26,6 @@ test('matches fought by hand count, and a lobby that is behind makes no room for
   assert.deepEqual(play([usage(8, 1)], recorded).next.days[day], { ...emptyDay, fights: 8, losses: 1, tokens: 8 })
 })
 
-test('a lobby from before the last reset starts nothing', () => {
-  const reply = play([{}], { '2026-01-02': emptyDay })
-  assert.equal(reply.reason, 'Lobby capture predates the latest recorded UTC reset')
-})
-
 const requestId = JSON.stringify([7, day, 0, noon])
 const search: Partial<LiveArenaObservation> = { phase: 'matchmaking', matchId: null, revision: 1 }
 const invited = (dontShowAgain: boolean) => ({ ...search, winStreakPopup: { id: requestId, dontShowAgain } })

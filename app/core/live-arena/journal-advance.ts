@@ -47,7 +47,7 @@ function leaveMatch(facts: AdvanceFacts, settled: LiveArenaJourney): Advance {
     return { kind: 'wait', reason: 'Match already settled', kept: credited, next: credited }
   }
   if (observation.phase !== 'lobby') return playMatch(facts, settled)
-  return observation.observedAtMs > settled.observedAtMs
+  return observation.observedAtMs !== settled.observedAtMs
     ? passLobby(facts, null)
     : hold('Awaiting a lobby captured after the settled match', record)
 }
@@ -63,15 +63,12 @@ function showsLobby({ record, observation }: AdvanceFacts): boolean {
 /** What must be done in the lobby, or about the invitation that covers the search, before the match goes on. */
 function passLobby(facts: AdvanceFacts, search: LiveArenaJourney | null): Advance {
   const { record, policy, now } = facts
-  const { dayKey, observedAtMs, revision } = facts.observation
+  const { dayKey, revision } = facts.observation
   const known = record.days[dayKey]
   // An invitation may have been answered just before midnight.
   const lobby = known?.lobby ?? (search && record.days[search.dayKey]?.lobby) ?? null
   const inbox = record.inbox ?? []
-  if (Object.keys(record.days).some(day => day > dayKey))
-    return hold('Lobby capture predates the latest recorded UTC reset', record)
-  const isOfSearch = !search || (observedAtMs >= search.observedAtMs && revision >= search.revision)
-  if (!isOfSearch) return hold('Awaiting the owned matchmaking request', record)
+  if (search && revision < search.revision) return hold('Awaiting the owned matchmaking request', record)
 
   const usage = higherUsage(facts.observation.usage, known)
   const observation: LiveArenaObservation = { ...facts.observation, usage }
@@ -147,7 +144,7 @@ function leaveLobby(
   const { lobby } = ledger
   const free = withoutReadback(ledger)
   if (journey.matchId === null || !lobby?.pending) return free === ledger ? record : withDay(record, day, free)
-  if (winStreakPopup || observedAtMs <= lobby.observedAtMs || revision < lobby.pending.revision) return null
+  if (winStreakPopup || observedAtMs === lobby.observedAtMs || revision < lobby.pending.revision) return null
   const dismissed = {
     ...lobby,
     pending: null,

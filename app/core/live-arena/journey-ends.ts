@@ -1,7 +1,7 @@
 import type { MatchOutcome } from '../../shared/live-arena-history.ts'
 import { countMatch } from './journal-advance.ts'
 import type { LiveArenaJourney } from './live-arena-journey.ts'
-import type { ArenaFacts } from './live-arena-observation.ts'
+import type { ArenaSample } from './live-arena-observation.ts'
 import { withoutPending } from './refused-steps.ts'
 import { isSettled, type LiveArenaRecord } from './session-record.ts'
 
@@ -35,7 +35,7 @@ export function reopenRewards(record: LiveArenaRecord): LiveArenaRecord {
 }
 
 /** Counts the match whose result nobody saw, when the counters of its day tell how it ended; else gives it up. */
-export function endInLobby(record: LiveArenaRecord, lobby: ArenaFacts): LiveArenaRecord {
+export function endInLobby(record: LiveArenaRecord, lobby: ArenaSample): LiveArenaRecord {
   const { journey } = record
   const { observedAtMs, assignedMatchId } = lobby
   const { queueAssignment, previousAssignment } = journey?.liveBinding ?? {}
@@ -49,7 +49,7 @@ export function endInLobby(record: LiveArenaRecord, lobby: ArenaFacts): LiveAren
 
 function outcomeInLobby(
   { dayKey, startTokens, liveBinding }: LiveArenaJourney,
-  { dayKey: today, tokens, usage }: ArenaFacts,
+  { dayKey: today, tokens, usage }: ArenaSample,
 ): MatchOutcome | null {
   const { startBattles, startVictories } = liveBinding ?? {}
   if (!usage || dayKey !== today || tokens !== startTokens - 1 || usage.fights !== (startBattles ?? Number.NaN) + 1)

@@ -56,7 +56,6 @@ test('a Win Streak invitation is ticked, then cancelled, each once its effect sh
       ['wait', 'Awaiting observed readback for cancel-win-streak', popup(true)],
       ['ready', 'Awaiting the owned matchmaking request', {}],
       ['hold', 'Awaiting a newer Win Streak popup observation', { ...popup(true), observedAtMs: noon + 4000 }],
-      ['hold', 'Lobby capture time regressed', { observedAtMs: noon + 3000 }],
     ],
     { searchPending: true },
   )

@@ -107,13 +107,10 @@ interface LobbyReply {
 
 /** Dismisses the Win Streak invitation, and gets tokens when there are none. */
 export function decideLobby(facts: LobbyFacts): LobbyReply {
-  const { observation, lobby, inbox, searchPending } = facts
+  const { observation, lobby, searchPending } = facts
   // What covers a search must be answered, also when no new one could begin.
   const refusal = searchPending ? null : lobbyPrecondition(facts)
   if (refusal) return hold(refusal, facts)
-  if (lobby && observation.observedAtMs < lobby.observedAtMs) return hold('Lobby capture time regressed', facts)
-  if (inbox.some(row => (row.resolvedAtMs ?? row.observedAtMs) > observation.observedAtMs))
-    return hold('Lobby capture predates the inbox ledger', facts)
   if (!lobby?.pending) return decidePopup(facts)
   const acknowledged = acknowledge(lobby, lobby.pending, observation)
   return acknowledged
@@ -125,12 +122,12 @@ export function decideLobby(facts: LobbyFacts): LobbyReply {
 function acknowledge(
   lobby: LobbyCheckpoint,
   pending: PendingStep,
-  { observedAtMs, revision, winStreakPopup: popup, tokens, dailyRefill, shop }: LiveArenaObservation,
+  { observedAtMs, ageOf, revision, winStreakPopup: popup, tokens, dailyRefill, shop }: LiveArenaObservation,
 ): LobbyCheckpoint | null {
-  if (observedAtMs <= lobby.observedAtMs || revision < pending.revision) return null
+  if (observedAtMs === lobby.observedAtMs || revision < pending.revision) return null
   const done = { ...lobby, pending: null, observedAtMs }
   // By then an answer to the invitation was lost, and what still shows of it is answered anew.
-  if (pending.popupId && observedAtMs - lobby.observedAtMs >= PATIENCE_MS) return done
+  if (pending.popupId && ageOf(lobby.observedAtMs) >= PATIENCE_MS) return done
   switch (pending.kind) {
     case CHECK:
       return popup?.id === pending.popupId && popup?.dontShowAgain ? { ...done, dismissedPopup: null } : null
@@ -150,7 +147,7 @@ function decidePopup(facts: LobbyFacts): LobbyReply {
   const { observation, lobby, searchPending } = facts
   const { winStreakPopup: popup, observedAtMs } = observation
   if (!popup) return searchPending ? ready('Awaiting the owned matchmaking request', facts) : decideTokens(facts)
-  if (popup.id === lobby?.dismissedPopup && observedAtMs <= lobby.observedAtMs)
+  if (popup.id === lobby?.dismissedPopup && observedAtMs === lobby.observedAtMs)
     return hold('Awaiting a newer Win Streak popup observation', facts)
   return reserve({ kind: popup.dontShowAgain ? CANCEL : CHECK, popupId: popup.id }, facts)
 }
@@ -187,8 +184,6 @@ function decideInbox(facts: LobbyFacts): LobbyReply {
   if (!policy.useExpiringInboxRefills && policy.additionalInboxRefillsPerDay === 0) return decidePurchase(facts)
   const read = inventory(observation, now)
   if (!read) return hold('Current Live Arena inbox inventory unknown', facts)
-  if (ledger.some(row => (row.resolvedInventoryAtMs ?? 0) > read.asOfMs))
-    return hold('Inbox capture predates the last claim readback', facts)
   const inboxFacts = { inventory: read, observation, policy, ledger, now }
   const item = selectInbox(inboxFacts)
   if (item) {

@@ -36,13 +36,12 @@ export function decideLiveArenaStep({ observation, policy, journey, now }: Match
   if (journey.outcome) return wait('Match already settled', journey)
   if (journey.matchId !== null && journey.matchId !== observation.matchId)
     return hold('Live Arena match identity mismatch', journey)
-  if (observation.revision < journey.revision || observation.observedAtMs < journey.observedAtMs)
-    return hold('Draft revision or read time regressed', journey)
+  if (observation.revision < journey.revision) return hold('Draft revision or read time regressed', journey)
 
-  const isLater = observation.observedAtMs > journey.observedAtMs
+  const isLater = observation.observedAtMs !== journey.observedAtMs
   const showsMore = isLater && observation.phase === journey.phase && observation.phase !== 'lobby'
   if (observation.revision > journey.revision || showsMore) return follow({ observation, policy, journey, now })
-  if (isExpired(journey, now)) return hold('Journey timed out awaiting readback', journey)
+  if (isExpired(journey, observation)) return hold('Journey timed out awaiting readback', journey)
   // A sample that was recorded tells its cause again, but asks for nothing twice.
   const again = isLater ? null : follow({ observation, policy, journey, now })
   return again?.kind === 'hold' || again?.kind === 'wait'
@@ -105,7 +104,7 @@ function follow({ observation, policy, journey, now }: OpenMatch): LiveArenaRepl
 
   const { matchId, matchmakingRequestId } = observation
   if (matchId === null)
-    return isExpired(journey, now)
+    return isExpired(journey, observation)
       ? hold('Matchmaking timed out without a correlated match', journey)
       : wait('Awaiting an assigned match', seen)
   // A match in front does not say which search led to it.
@@ -121,7 +120,7 @@ function play({ observation, policy, journey, now }: OpenMatch, seen: LiveArenaJ
       ? { kind: 'settled', reason: 'Observed match result', journey: { ...seen, outcome, pending: null }, outcome }
       : hold(UNPAID, seen)
   }
-  if (isExpired(journey, now)) return hold('Journey timed out awaiting result', seen)
+  if (isExpired(journey, observation)) return hold('Journey timed out awaiting result', seen)
   if (observation.phase === 'battle') return fight(observation.autoEnabled, { policy, now }, seen)
   if (observation.phase === 'lobby' || observation.phase === 'matchmaking') return wait('Awaiting the draft', seen)
   return draft({ observation, policy, journey, now }, observation, seen)
@@ -217,8 +216,8 @@ export function turnKey(kind: string, turnId: string | null): string {
   return JSON.stringify([kind, turnId])
 }
 
-function isExpired({ startedAtMs }: LiveArenaJourney, now: number): boolean {
-  return now >= startedAtMs + JOURNEY_MS
+function isExpired({ startedAtMs }: LiveArenaJourney, { ageOf }: LiveArenaObservation): boolean {
+  return ageOf(startedAtMs) >= JOURNEY_MS
 }
 
 function hold(reason: string, journey: LiveArenaJourney | null): LiveArenaReply {

@@ -18,8 +18,9 @@ export interface DayUsage {
 }
 
 /** What one sample says of an account and its Live Arena, whatever is in front. */
-export interface ArenaFacts {
+export interface ArenaSample {
   accountId: number
+  /** Another one is another sample, and always a later one, though the clock may have been set back since the last. */
   observedAtMs: number
   /** The UTC day of the sample. */
   dayKey: string
@@ -45,6 +46,11 @@ export interface ArenaFacts {
   inboxRefills: ArenaInbox
   /** Only a rehearsal knows them; the engine reads the shop by itself. */
   shop: { gems: number; offerId: string; resetId: string; purchases: number; priceGems: number } | null
+}
+
+export interface ArenaFacts extends ArenaSample {
+  /** How long ago a moment was that the account's record notes, on the account's own time. */
+  ageOf(moment: number): number
 }
 
 /** Where the game is. Its phases only ever follow each other in this order. */

@@ -93,6 +93,8 @@ const outcomes: [what: string, status: string, sample: LiveArenaObservation, run
   ['gone for a minute, whatever the tokens', 'complete', at(60, [], { tokens: 4 })],
   ['still there', 'pending', at(2, [soon])],
   ['still there after a minute', 'not-executed', at(60, [soon])],
+  ['still there after an hour of sleep', 'pending', at(3600, [soon], { ageOf: () => 2000 })],
+  ['gone when the clock was set back', 'complete', at(-3600, [], { tokens: 5 })],
   ['still there after a refused run', 'not-executed', at(2, [soon]), {}],
   [
     'still there after a run that never began',

@@ -143,7 +143,7 @@ function isAllowed(item: ArenaInboxItem, { inventory, observation, policy, ledge
 /** A claim that came to nothing gives its refill back to whoever has looked at the inbox since. */
 function isReleasedBefore(row: InboxLedgerRow, { observedAtMs }: ArenaFacts, { asOfMs }: InboxInventory) {
   const { status, resolvedAtMs = 0, resolvedInventoryAtMs = 0 } = row
-  return status === 'not-executed' && resolvedAtMs < observedAtMs && resolvedInventoryAtMs < asOfMs
+  return status === 'not-executed' && resolvedAtMs !== observedAtMs && resolvedInventoryAtMs !== asOfMs
 }
 
 /** Whether the inbox must be read again before a released refill can be judged. */
@@ -206,16 +206,14 @@ export function liveInboxTarget({ itemId, tokens, expiring, expiresUtc, resetId 
 /** What the inbox says of an open claim, read since it was sent. */
 export function inboxReadback(
   row: InboxLedgerRow,
-  { observedAtMs, dayKey, revision, client, tokens }: ArenaFacts,
+  { observedAtMs, ageOf, dayKey, revision, client, tokens }: ArenaFacts,
   inventory: InboxInventory | null,
 ): 'complete' | 'not-executed' | null {
-  const isLater =
-    observedAtMs > (client ? Math.max(row.observedAtMs, row.issuedAtMs) : row.observedAtMs) &&
-    (dayKey !== row.resetId || revision >= row.revision)
-  if (!isLater || !inventory || inventory.asOfMs <= row.issuedAtMs) return null
+  const isLater = observedAtMs !== row.observedAtMs && (dayKey !== row.resetId || revision >= row.revision)
+  if (!isLater || !inventory) return null
   const isThere = inventory.items.some(item => item.ItemId === row.itemId)
   // After so long nothing is under way any more, and the tokens may have been spent by hand.
-  if (observedAtMs - row.issuedAtMs >= PATIENCE_MS) return isThere ? 'not-executed' : 'complete'
+  if (ageOf(row.issuedAtMs) >= PATIENCE_MS) return isThere ? 'not-executed' : 'complete'
   if (!isThere) return tokens === row.tokens ? 'complete' : null
   // The game may still be at it, unless its counter has moved on.
   if (client || (dayKey === row.resetId && revision === row.revision)) return null
@@ -230,15 +228,17 @@ export function resolved(
   ledger: InboxLedgerRow[],
   row: InboxLedgerRow,
   status: 'complete' | 'not-executed',
-  { dayKey, observedAtMs }: ArenaFacts,
+  { observedAtMs }: ArenaFacts,
   { asOfMs }: InboxInventory,
 ): InboxLedgerRow[] {
+  // The ledger stays in order when the clock was set back since the claim.
+  const resolvedAtMs = Math.max(observedAtMs, row.issuedAtMs + 1)
   const settled = {
     ...row,
     status,
-    completedResetId: dayKey,
-    resolvedAtMs: observedAtMs,
-    resolvedInventoryAtMs: asOfMs,
+    completedResetId: utcDay(resolvedAtMs),
+    resolvedAtMs,
+    resolvedInventoryAtMs: Math.max(asOfMs, row.issuedAtMs + 1),
   }
   return ledger.map(other => (other === row ? settled : other))
 }
@@ -252,7 +252,7 @@ export function reconcileLiveInbox(
 ): InboxLedgerRow[] {
   const row = ledger.find(({ status }) => status === 'pending')
   const read = inventory(observation, now)
-  if (!row || !read || read.asOfMs <= row.issuedAtMs || observation.observedAtMs <= row.observedAtMs) return ledger
+  if (!row || !read) return ledger
   const status = inboxReadback(row, observation, read) ?? (isRefused(row, observation, read, runs) && 'not-executed')
   return status ? resolved(ledger, row, status, observation, read) : ledger
 }

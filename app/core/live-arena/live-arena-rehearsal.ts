@@ -6,7 +6,7 @@ import type { ArenaInboxItem } from '../../shared/snapshot/snapshot.ts'
 import { HOUR_MS, MINUTE_MS, stamp, utcDay } from '../../shared/time.ts'
 import type { DraftFacts, DraftHero } from './draft-selection.ts'
 import type { Advance } from './journal-advance.ts'
-import type { LiveArenaObservation, PhaseFacts } from './live-arena-observation.ts'
+import type { ArenaSample, LiveArenaObservation, PhaseFacts } from './live-arena-observation.ts'
 import { LiveArenaSession } from './live-arena-session.ts'
 import { fixtureInbox, fixtureOpponents, fixtureRoster, fixtureStart } from './rehearsal-fixtures.ts'
 import type { LiveArenaRecord } from './session-record.ts'
@@ -59,7 +59,7 @@ interface Rehearsal {
   first: boolean
   scenario?: keyof typeof scenarios
   /** Sees every sample before it is judged. */
-  capture?: (observation: LiveArenaObservation) => void
+  capture?: (sample: ArenaSample & PhaseFacts) => void
 }
 
 const tier = oneOf('bronze', 'silver', 'gold')
@@ -306,7 +306,7 @@ class MatchWalk {
     const { fights, losses, tokens, dailyClaimed, purchases, gems, inbox } = this.#wallet
     const now = this.#now()
     const dayKey = utcDay(now)
-    const observation = {
+    const sample = {
       accountId,
       observedAtMs: now,
       dayKey,
@@ -331,9 +331,10 @@ class MatchWalk {
       },
       matchmakingRequestId: this.#requestId,
       ...phase,
-    } as LiveArenaObservation
+    } as ArenaSample & PhaseFacts
     this.#samples++
-    capture?.(structuredClone(observation))
+    capture?.(structuredClone(sample))
+    const observation = { ...sample, ageOf: (moment: number) => now - moment }
     const reply = this.#session.advance(accountId, { observation, policy, now }, { dispatch: true })
     this.reason = reply.reason
     return reply

@@ -11,7 +11,7 @@ test('the history holds the newest matches of each account, or says why it canno
   const profile = mkdtempSync(join(tmpdir(), 'corva-live-arena-'))
   t.after(() => rmSync(profile, { recursive: true }))
   const durablePath = (name: string) => join(profile, name)
-  const { getLiveArenaHistory } = openLiveArena({ durablePath, demo: false }).requests
+  const { getLiveArenaHistory } = openLiveArena({ durablePath, demo: false, timeOf: () => 0 }).requests
   assert.deepEqual(getLiveArenaHistory(7), [])
 
   const folder = durablePath('live-arena-matches')
@@ -32,7 +32,7 @@ test('the history holds the newest matches of each account, or says why it canno
 })
 
 test('sample data has no journal', () => {
-  const arena = openLiveArena({ durablePath: () => assert.fail('a folder was opened'), demo: true })
+  const arena = openLiveArena({ durablePath: () => assert.fail('a folder was opened'), demo: true, timeOf: () => 0 })
   assert.equal(arena.runtime, null)
   assert.deepEqual(arena.requests.getLiveArenaHistory(7), [])
 })

@@ -6,13 +6,15 @@ import { SessionFiles } from './session-files.ts'
 interface LiveArenaOptions {
   durablePath: (name: string) => string
   demo: boolean
+  /** Runs only while the account is seen, and never goes back. */
+  timeOf: (accountId: number) => number
 }
 
 /** Ranked matches of every account: what comes next in each, and how the last ones ended. Sample data has none. */
-export function openLiveArena({ durablePath, demo }: LiveArenaOptions) {
+export function openLiveArena({ durablePath, demo, timeOf }: LiveArenaOptions) {
   const session = demo ? null : new LiveArenaSession(new SessionFiles(durablePath('live-arena-matches')))
   return {
-    runtime: session && new LiveArenaRuntime(session),
+    runtime: session && new LiveArenaRuntime(session, timeOf),
     requests: {
       getLiveArenaHistory(id) {
         if (!Number.isSafeInteger(id) || id < 1) throw new Error('Invalid Live Arena account ID.')

@@ -47,15 +47,13 @@ function wayToLobby({ state, facts, now, closedUntil }: LobbyVisit): LiveArenaTa
 
 function nextReward({ Rewards: rewards }: LiveLobby, { facts, record }: LobbyVisit): LobbyReading | null {
   if (!rewards) return null
-  const { dayKey, observedAtMs, tokens } = facts
-  const reward = rewards.find(offered => !isReserved(record, offered, { dayKey, observedAtMs, rewards }))
+  const { tokens, ageOf } = facts
+  const reward = rewards.find(offered => !isReserved(record, offered, facts))
   if (reward) {
     const { Kind: matchId, Id: revision } = reward
     return { task: ready({ step: 'collect-reward', tokens, matchId, revision }), reward }
   }
-  const isOnItsWay = record?.rewards?.some(
-    row => row.confirmedAtMs === undefined && observedAtMs - row.observedAtMs < FRESH_MS,
-  )
+  const isOnItsWay = record?.rewards?.some(row => row.confirmedAtMs === undefined && ageOf(row.observedAtMs) < FRESH_MS)
   return isOnItsWay ? refuse('Awaiting Live Arena reward readback.') : null
 }
 

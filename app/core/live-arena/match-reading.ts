@@ -113,15 +113,14 @@ function isOurs({ matchId, journey, isOwned }: Front): boolean {
 }
 
 function readResult(front: Front): MatchReading {
-  const { state, facts, journey, match, binding, matchId } = front
+  const { state, facts, match, binding, matchId } = front
   const shown = resultIn(state, match)
   if (!shown) return refuse(NO_OWNED_RESULT)
   const { result, dismissal } = shown
   const { MatchId, SetupId, ResultType } = result
   binding.setupId ??= SetupId
   const isNamed = MatchId === null ? SetupId === binding.setupId : MatchId === matchId
-  if (!isNamed || matchId === null || !isOurs(front) || facts.observedAtMs < journey.observedAtMs)
-    return { seen: NO_OWNED_RESULT, dismissal }
+  if (!isNamed || matchId === null || !isOurs(front)) return { seen: NO_OWNED_RESULT, dismissal }
   const outcome = ResultType === WIN ? 'win' : 'loss'
   const quests = binding.advancedQuests ? rankedQuestRows(state, facts.observedAtMs) : []
   const phase: Phase = { phase: 'result', matchId, outcome, quests, revision: gameRevision(6) }

@@ -47,7 +47,7 @@ function isUnspent({ facts, journey }: AttemptFacts): boolean {
     dayKey === facts.dayKey &&
     startTokens === facts.tokens &&
     liveBinding?.startBattles === facts.usage?.fights &&
-    facts.observedAtMs > observedAtMs
+    facts.observedAtMs !== observedAtMs
   )
 }
 

@@ -6,17 +6,13 @@ import { type LiveArenaRecord, withDay } from './session-record.ts'
 /** What a lobby counts, and the quests that it shows. */
 interface LobbyCounters extends Omit<QuestReadback, 'baselines'> {
   dayKey: string
-  observedAtMs: number
   quests: RankedQuestRow[]
 }
 
 /** Credits the quests that a result screen shows as moved on by its match. */
-export function creditAtResult(
-  record: LiveArenaRecord,
-  { quests, observedAtMs }: Pick<LobbyCounters, 'quests' | 'observedAtMs'>,
-): LiveArenaRecord {
+export function creditAtResult(record: LiveArenaRecord, { quests }: Pick<LobbyCounters, 'quests'>): LiveArenaRecord {
   const { journey } = record
-  if (!journey?.outcome || journey.matchId === null || journey.observedAtMs > observedAtMs) return record
+  if (!journey?.outcome || journey.matchId === null) return record
   const match = { dayKey: journey.dayKey, matchId: journey.matchId }
   return credit(record, match, quests, journey.liveBinding?.advancedQuests ?? [])
 }
@@ -24,14 +20,14 @@ export function creditAtResult(
 /** Credits the quests of the day's last match, as long as the lobby counts no other match since. */
 export function creditInLobby(record: LiveArenaRecord, counters: LobbyCounters): LiveArenaRecord {
   const { journey } = record
-  const { dayKey, observedAtMs, quests } = counters
+  const { dayKey, quests } = counters
   const isNextUnderWay =
     journey && !journey.outcome && (journey.matchId !== null || journey.liveBinding?.queueAssignment)
   const matchId = record.days[dayKey]?.matches.at(-1)
   if (quests.length === 0 || isNextUnderWay || matchId === undefined) return record
   const result = record.days[dayKey]?.results?.[matchId]
   const readback = result?.questReadback
-  if (!readback || result.observedAtMs >= observedAtMs) return record
+  if (!readback) return record
   const isSameCount = (['startedUtc', 'tokens', 'battles', 'victories'] as const).every(
     name => counters[name] === readback[name],
   )

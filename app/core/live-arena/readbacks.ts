@@ -48,7 +48,6 @@ function creditQuests(record: LiveArenaRecord, { state, facts }: ReadbackFacts):
   if (!client || !usage || lobby?.TestRunActive || !isInLobby(state)) return record
   return creditInLobby(record, {
     dayKey,
-    observedAtMs,
     startedUtc: client.startedUtc,
     tokens,
     battles: usage.fights,
@@ -59,8 +58,7 @@ function creditQuests(record: LiveArenaRecord, { state, facts }: ReadbackFacts):
 
 function settleRewards(record: LiveArenaRecord, { state, facts }: ReadbackFacts): LiveArenaRecord {
   const rewards = state.Arena?.LiveLobby?.Rewards
-  const { dayKey, observedAtMs } = facts
-  return rewards && isInLobby(state) ? confirmRewards(record, { dayKey, observedAtMs, rewards }) : record
+  return rewards && isInLobby(state) ? confirmRewards(record, rewards, facts) : record
 }
 
 function isInLobby(state: SnapshotState): boolean {

@@ -101,11 +101,15 @@ test('an account that is new has a record that can be read, and a match without 
   assert.deepEqual(checkedRecord(sealed({ ...record, days: { [day]: earlier } }), 1), record)
 })
 
-test('only the days of the last fifty matches are kept', () => {
+test('only the days of the last fifty matches are kept, and the one that is played', () => {
   const dayOf = (name: string) => ({
     ...emptyDay,
     matches: Array.from({ length: 20 }, (_, index) => `${name} ${index}`),
   })
   const days = Object.fromEntries(['01', '02', '03', '04', '05'].map(date => [`2026-01-${date}`, dayOf(date)]))
-  assert.deepEqual(Object.keys(withoutOldDays({ ...record, days }).days), ['2026-01-05', '2026-01-04', '2026-01-03'])
+  const kept = (dayKey: string) =>
+    Object.keys(withoutOldDays({ ...record, days, journey: { ...journey, dayKey } }).days).map(date => date.slice(-2))
+  assert.deepEqual(kept('2026-01-05'), ['05', '04', '03'])
+  // Fifty matches were played while the clock was ahead.
+  assert.deepEqual(kept('2026-01-01'), ['05', '04', '03', '01'])
 })

@@ -87,7 +87,8 @@ export function withoutOldDays(record: LiveArenaRecord): LiveArenaRecord {
   let newer = 0
   const days: Record<string, DayLedger> = {}
   for (const name of Object.keys(record.days).sort().reverse()) {
-    if (newer < MAX_HISTORY) days[name] = record.days[name] as DayLedger
+    // Other days are newer for good when the clock was once ahead.
+    if (newer < MAX_HISTORY || name === record.journey?.dayKey) days[name] = record.days[name] as DayLedger
     newer += record.days[name]?.matches.length ?? 0
   }
   const inbox = record.inbox?.filter(row => days[row.resetId] && (!row.completedResetId || days[row.completedResetId]))

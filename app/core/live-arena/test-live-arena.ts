@@ -77,6 +77,7 @@ export function observed(changes: Partial<LiveArenaObservation> | Partial<DraftF
     dailyRefill: 'locked',
     inboxRefills: { AsOfUtc: stamp(observedAtMs), Error: null, Items: [] },
     shop: null,
+    ageOf: moment => observedAtMs - moment,
     ...changes,
     observedAtMs,
   } as LiveArenaObservation

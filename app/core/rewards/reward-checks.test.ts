@@ -3,7 +3,7 @@ import { test } from 'node:test'
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { dailyQuest, quest } from '../../shared/quests/test-quests.ts'
 import { questRewardDefaults } from '../../shared/settings/quest-rewards.ts'
-import { DAY_MS } from '../../shared/time.ts'
+import { DAY_MS, HOUR_MS, stamp } from '../../shared/time.ts'
 import { at, NOON } from '../reconciliation/test-operations.ts'
 import { candidateRequest } from './loyalty-coordinator.ts'
 import { collectRequest } from './quest-rewards-coordinator.ts'
@@ -141,6 +141,18 @@ for (const [what, finishedAt, run, isDue] of loyalty)
     const facts = factsOf([endedRun('loyalty-reward', finishedAt, run)], [clientOf()])
     assert.equal(candidateRequest(facts)?.action, isDue ? 'loyalty-reward' : undefined)
   })
+
+test('where the game’s day begins hours later, it is looked at less and less often until then', () => {
+  const midnight = Date.parse(at('00:00'))
+  const visits: ActionRun[] = []
+  for (let now = midnight; now < midnight + 5 * HOUR_MS; now += 20_000) {
+    const [time, serverDay] = [stamp(now), Math.floor((now - 3 * HOUR_MS) / DAY_MS)]
+    const facts = { ...factsOf(visits, [clientOf({ captured: time })]), now }
+    if (candidateRequest(facts)) visits.push(endedRun('loyalty-reward', time, { output: settledOn(serverDay) }))
+  }
+  assert.equal(visits.at(-1)?.output, settled)
+  assert.equal(visits.length, 11)
+})
 
 const done = { StateId: 30 }
 const quests = [

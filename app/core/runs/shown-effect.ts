@@ -1,4 +1,6 @@
+import type { ActionRun } from '../../shared/action-runs.ts'
 import { type ActionName, actionRow } from '../../shared/actions.ts'
+import { advancedQuestArea } from '../../shared/quests/advanced-quests.ts'
 import { findLine, readOnce } from '../../shared/read-once.ts'
 import { resource } from '../../shared/resources.ts'
 import { resourceAmount } from '../../shared/snapshot/reading.ts'
@@ -12,9 +14,13 @@ export function hasPaid(action: ActionName, before: Shown, after: Shown): boolea
   return changes(action, before, after).some(([earlier, now]) => now < earlier)
 }
 
+const REFILLED: readonly number[] = [resource.classicToken, resource.tagToken]
+
 /** Whether there are tokens again where there were none: a refill need not take anything that is counted. */
 export function hasRefilled(action: ActionName, before: Shown, after: Shown): boolean {
-  return changes(action, before, after).some(([earlier, now]) => earlier === 0 && now > 0)
+  return changes(action, before, after).some(
+    ([earlier, now, type]) => REFILLED.includes(type) && earlier === 0 && now > 0,
+  )
 }
 
 /** Whether the game has counted anything towards one of the quests that are meant. */
@@ -26,6 +32,21 @@ export function hasQuestGotOn(
   const stages = new Map(before.Quests?.Quests.map(quest => [quest.QuestId, stageOf(quest)]))
   const hasGotOn = (quest: QuestRow) => stageOf(quest) > (stages.get(quest.QuestId) ?? Number.POSITIVE_INFINITY)
   return after.Quests?.Quests.some(quest => isMeant(quest) && hasGotOn(quest)) === true
+}
+
+/** The quest for which a run was made: unless that gets on, its price was paid in vain. Null for other work. */
+export function ownQuest(
+  run: Pick<ActionRun, 'action' | 'targetKey'>,
+  before: Shown,
+  after: Shown,
+): ((quest: QuestRow) => boolean) | null {
+  const { action } = run
+  const id = questOf(run)
+  if (id !== null) return ({ QuestId }) => QuestId === id
+  // These choose their quest themselves. A visit to the dungeons that took no energy has mixed a potion.
+  if (action === 'forge-craft') return ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Forge'
+  const hasMixed = action === 'dungeon-replay' && (after.Account?.Energy ?? 0) >= (before.Account?.Energy ?? 0)
+  return hasMixed ? ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Dungeons & keeps' : null
 }
 
 /** The id of the quest for which a task works, where that is its target. */
@@ -40,11 +61,11 @@ export const hasFoughtDungeon = readOnce(
 )
 
 /** What the action takes, as far as both samples have read it. */
-function changes(action: ActionName, before: Shown, after: Shown): [earlier: number, now: number][] {
+function changes(action: ActionName, before: Shown, after: Shown): [earlier: number, now: number, type: number][] {
   const { takes = [] } = actionRow(action)
   return takes.flatMap(type => {
-    const amounts = [before, after].map(({ Account }) => Account && amountOf(Account, type))
-    return amounts.every(amount => typeof amount === 'number') ? [amounts as [number, number]] : []
+    const [earlier, now] = [before, after].map(({ Account }) => Account && amountOf(Account, type))
+    return typeof earlier === 'number' && typeof now === 'number' ? [[earlier, now, type] as const] : []
   })
 }
 

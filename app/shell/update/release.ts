@@ -1,5 +1,7 @@
 import { faultText, fits, type Infer, matching, record } from '../../shared/shape.ts'
 
+const versionForm = matching(/^\d{1,9}(\.\d{1,9}){2}(-[0-9A-Za-z-]+(\.[0-9A-Za-z-]+)*)?$/)
+
 /**
  * What a release manifest says, one `name: value` a line, with room for empty lines and comments:
  *
@@ -9,7 +11,7 @@ import { faultText, fits, type Infer, matching, record } from '../../shared/shap
  *     sha512: 9b71d224…
  */
 const manifestMembers = record({
-  version: matching(/^\d{1,9}(\.\d{1,9}){2}(-[0-9A-Za-z-]+(\.[0-9A-Za-z-]+)*)?$/),
+  version: versionForm,
   /** The installer's file name; it lies beside the manifest. */
   installer: matching(/^\w[\w.-]*\.exe$/),
   /** In bytes. */
@@ -26,6 +28,10 @@ export function parseRelease(manifest: string): Release {
   if (!fits(manifestMembers, members))
     throw new Error(`Invalid release manifest: ${faultText(manifestMembers, members, 'manifest')}.`)
   return { ...members, size: Number(members.size) }
+}
+
+export function isVersion(text: string): boolean {
+  return fits(versionForm, text)
 }
 
 /** By the usual order of versions, in which a preview comes before its release. */

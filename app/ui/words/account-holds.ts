@@ -104,7 +104,7 @@ const WIDE_HOLDS: Record<WideHold, Omit<AccountHold, 'detail'> & { detail?: stri
   unsent: {
     scope: 'account',
     label: 'Commands can’t be sent',
-    clearsWhen: 'Look at the disk and at Corvane’s program folder. Clears with the next command that can be sent.',
+    clearsWhen: 'Look at the disk and at Corvane’s program folder. Clears once commands can be sent again.',
   },
   store: {
     scope: 'operations',
