@@ -161,7 +161,7 @@ const SEARCH = `${LIVE_ARENA} find-opponent`
 /** What the game was asked to do, by client. A command ends with the engine's word, or with the engine. */
 function commandsOf(log: LogLine[]): Map<number, Command[]> {
   const commands = new Map<number, Command[]>()
-  for (const { event, pid, at, name, text = '{}', exit, effectAfterMs = 0 } of log) {
+  for (const { event, pid, at, name, text = '{}', exit, effectAfterMs = 0, hasPaid } of log) {
     const own = commands.get(pid ?? 0) ?? []
     const last = own.at(-1)
     if (event === 'action') {
@@ -171,9 +171,9 @@ function commandsOf(log: LogLine[]): Map<number, Command[]> {
     }
     const isEnd = event === 'report' || (event === 'end' && name === 'action-host')
     if (isEnd && last) last.endedAt = Math.min(last.endedAt, instantOf(at))
-    // The engine itself counts the battles in the dungeons: the next one is another.
-    const isCounted = last?.what === 'dungeon-replay' && exit === 0
-    if (event === 'report' && last && !isCounted) last.shownAt = instantOf(at) + effectAfterMs
+    // The engine itself counts the battles in the dungeons, and chooses each step in the forest: the next one is another.
+    const isOneOfMany = last?.what === 'dungeon-replay' || (last?.what === 'grim-forest-daily' && !hasPaid)
+    if (event === 'report' && last && !(isOneOfMany && exit === 0)) last.shownAt = instantOf(at) + effectAfterMs
     commands.set(pid ?? 0, own)
   }
   return commands
