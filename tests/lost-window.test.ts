@@ -22,12 +22,12 @@ test('an account plays on when the page or the browser of its window is killed, 
   const core = desk.start(['--dev'], { ...game.env, CORVA_BROWSER: program })
 
   const portFile = join(desk.appData, 'Corvane', 'window', 'DevToolsActivePort')
+  /** The browser makes the file before it writes into it. */
+  const port = () => (existsSync(portFile) ? Number.parseInt(readFileSync(portFile, 'utf8'), 10) : Number.NaN)
   /** Whoever saw a page die sees nothing more of the window. */
   async function look(): Promise<Page> {
-    await until(() => existsSync(portFile), 'the window')
-    const looker = await chromium.connectOverCDP(
-      `http://127.0.0.1:${Number.parseInt(readFileSync(portFile, 'utf8'), 10)}`,
-    )
+    await until(() => port() > 0, 'the window')
+    const looker = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`)
     lookers.push(looker)
     const page = looker.contexts()[0]?.pages()[0] as Page
     page.setDefaultTimeout(PATIENCE_MS)

@@ -14,6 +14,8 @@ import { runInPage } from './page-script.ts'
 import type { AppWindow, Rectangle, WindowEvents, WindowOptions } from './platform.ts'
 import { fitInto } from './rectangle.ts'
 
+const LAST_WORD_MS = 500
+
 interface Surroundings {
   /** Where the browser keeps the window's own data. */
   folder: string
@@ -120,7 +122,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
   async close(): Promise<void> {
     this.#closing.abort()
     const opened = await this.#opened.catch(() => null)
-    await opened?.browser.close()
+    if (!opened) return
+    const { page, browser } = opened
+    // A page that ends with its browser has no last word, and the last edit may be one.
+    page.send('Page.close').catch(() => {})
+    await Promise.race([page.closed, browser.ended, delay(LAST_WORD_MS, null, { ref: false })])
+    await browser.close()
   }
 
   async #open({ folder, schemes }: Surroundings): Promise<OpenWindow> {
