@@ -67,7 +67,7 @@ export async function playDay({ hours, lateMs, hasWindow }: DayOptions): Promise
       if (Date.now() >= begin + (costs.length + 1) * HOUR_MS) costs.push(await measureCosts(core.profile, window))
       await wait(MINUTE_MS)
     }
-    await endDay(core, accounts)
+    await endDay(core, game, accounts)
     await readJournal(core, journal, accounts)
     const operations = new OperationStore(join(core.profile, 'desktop-actions'))
     for (const account of accounts) {
@@ -170,7 +170,7 @@ async function readJournal(
 }
 
 /** Asks how things stand, and lets every account finish what it does. */
-async function endDay(core: WindowlessCore, accounts: PlayedAccount[]): Promise<void> {
+async function endDay(core: WindowlessCore, game: TestGame, accounts: PlayedAccount[]): Promise<void> {
   for (const account of accounts) {
     const identity = await identityOf(core, account)
     if (!identity) continue
@@ -180,6 +180,10 @@ async function endDay(core: WindowlessCore, accounts: PlayedAccount[]): Promise<
   }
   const isAtRest = async () => (await core.ask('getActions')).every(run => run.status !== 'running')
   await until(isAtRest, 'the last commands', 30 * MINUTE_MS)
-  // The game is read once more.
+  for (const { accountId } of accounts) {
+    const hasFought = async () => (await game.account(accountId)).background?.hasEnded !== false
+    await until(hasFought, 'the battles that the game fights by itself', 30 * MINUTE_MS)
+  }
+  // The game is read once more, and the histories reach the disk.
   await wait(MINUTE_MS)
 }

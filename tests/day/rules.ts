@@ -155,6 +155,12 @@ interface Command {
   shownAt: number
 }
 
+/**
+ * The engine itself chooses what it does on each: after one that was free, such as a new list of opponents, the next is
+ * another. So is each battle in the dungeons, which it counts.
+ */
+const VISITS = ['grim-forest-daily', 'classic-arena-farm', 'tag-arena-farm']
+
 const LIVE_ARENA = 'live-arena-match'
 const SEARCH = `${LIVE_ARENA} find-opponent`
 
@@ -171,8 +177,7 @@ function commandsOf(log: LogLine[]): Map<number, Command[]> {
     }
     const isEnd = event === 'report' || (event === 'end' && name === 'action-host')
     if (isEnd && last) last.endedAt = Math.min(last.endedAt, instantOf(at))
-    // The engine itself counts the battles in the dungeons, and chooses each step in the forest: the next one is another.
-    const isOneOfMany = last?.what === 'dungeon-replay' || (last?.what === 'grim-forest-daily' && !hasPaid)
+    const isOneOfMany = last && (last.what === 'dungeon-replay' || (VISITS.includes(last.what) && !hasPaid))
     if (event === 'report' && last && !(isOneOfMany && exit === 0)) last.shownAt = instantOf(at) + effectAfterMs
     commands.set(pid ?? 0, own)
   }
