@@ -15,6 +15,8 @@ const { values } = parseArgs({
   options: {
     from: { type: 'string', default: '08:00' },
     hours: { type: 'string', default: '24' },
+    /** By so many seconds the game is late to show what any command did. */
+    late: { type: 'string', default: '0' },
     /** Times as fast as real time, if the machine can. */
     speed: { type: 'string', default: '100' },
     /** The window is open beside it, unless `--no-window` is given. */
@@ -36,7 +38,8 @@ const speed = await startClock(`2026-05-31T${values.from}Z`, Number(values.speed
 const { playDay } = await import('../tests/day/play-day.ts')
 const { dayTable } = await import('../tests/day/day-table.ts')
 const { rules } = await import('../tests/day/rules.ts')
-const day = await playDay({ hours: Number(values.hours), hasWindow: values.window })
+const { hours, late, window: hasWindow } = values
+const day = await playDay({ hours: Number(hours), lateMs: 1000 * Number(late), hasWindow })
 for (const account of day.accounts) console.log(`\n${dayTable(account)}`)
 console.log()
 for (const { name, comparesHours, faults } of rules) {

@@ -61,8 +61,8 @@ async function act(standIn: StandIn, game: Game, order: Order): Promise<Report> 
   }
 }
 
-function endOf({ exit, fault: { effect, effectAfterMs } }: Report) {
-  return { exit, ...(effect === 'late' && { effectAfterMs }) }
+function endOf({ exit, hasPaid, fault: { effect, effectAfterMs } }: Report) {
+  return { exit, ...(effect === 'late' && { effectAfterMs, hasPaid }) }
 }
 
 /** Prints the last lines of a run; false when it breaks off amid them. */

@@ -89,6 +89,8 @@ export interface ActionFault {
   action?: ActionName
   account?: number
   step?: LiveArenaStepName
+  /** It happens to each run that no other fault fits, not only to the next one. */
+  isUsual?: true
 
   /**
    * `none`: nothing changes. `cost`: the price is paid, and that is all. `late`: everything changes some time after

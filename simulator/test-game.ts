@@ -70,6 +70,8 @@ export interface LogLine {
   exit?: number | string
   /** How late the game shows what the action has done. */
   effectAfterMs?: number
+  /** Whether that took anything from the account. */
+  hasPaid?: boolean
   /** How an action reached the engine, and its request. */
   carrier?: 'host' | 'one-shot'
   text?: string

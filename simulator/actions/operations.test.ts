@@ -120,6 +120,7 @@ test('what shows late leaves alone what was done meanwhile, and is paid in addit
   await endFaults()
   assert.deepEqual([account().stock.amount(resource.demonLordKey), account().gifts.loyalty], [0, false])
   assert.equal(account().stock.spent[resource.demonLordKey], 2)
+  assert.deepEqual(Object.values(account().battles), [2])
 })
 
 test('work of yesterday that shows after midnight leaves the quests of today alone', async () => {

@@ -10,6 +10,8 @@ export interface Report {
   exit: number | string
   /** The line that tells its outcome. */
   outcome?: string
+  /** The account has less of something than before. */
+  hasPaid?: boolean
   /** What still goes wrong with the report itself. */
   fault: ActionFault
 }
@@ -35,13 +37,20 @@ async function play(facts: RunFacts, fault: ActionFault): Promise<Omit<Report, '
   const { action } = facts.request
   const { account, settle } = actorOf(facts.game, facts.account, fault)
   const run = new Run({ ...facts, account })
+  const before = account.stock.copy().entries()
+  const hasPaid = () => before.some(([type, amount]) => account.stock.amount(type) < amount)
   try {
     const result = await actions[action](run)
-    return { exit: 0, ...(result && { outcome: frame('outcome', { action: run.outcomeName, result }) }) }
+    return {
+      exit: 0,
+      hasPaid: hasPaid(),
+      ...(result && { outcome: frame('outcome', { action: run.outcomeName, result }) }),
+    }
   } catch (error) {
     const { code = 'ACTION_FAILED', exit = 1, message } = error as ActionFailure
     run.print(`${code}: ${message}`)
-    return { exit, outcome: frame('outcome', { action: run.outcomeName, error: { code, message } }) }
+    const outcome = frame('outcome', { action: run.outcomeName, error: { code, message } })
+    return { exit, hasPaid: hasPaid(), outcome }
   } finally {
     settle()
   }

@@ -163,7 +163,11 @@ export function catchUp(account: Account, before: Account, copy: Account, now: n
     const rowOf = (one: Account) => one.quests.find(({ QuestId }) => QuestId === quest.QuestId)
     return withChanges(quest, rowOf(before), rowOf(copy))
   })
-  Object.assign(account, withChanges(factsOf(account), factsOf(before), factsOf(copy)), { quests })
+  // Of two battles that show late together, none is forgotten.
+  const battles = { ...account.battles }
+  for (const area of Object.keys(copy.battles).map(Number))
+    battles[area] = (battles[area] ?? 0) + (copy.battles[area] ?? 0) - (before.battles[area] ?? 0)
+  Object.assign(account, withChanges(factsOf(account), factsOf(before), factsOf(copy)), { quests, battles })
 }
 
 /** A value in which everything is replaced that differs between the two others. */

@@ -120,13 +120,15 @@ export class Game {
   /** What goes wrong with a run that starts now; each fault happens once. */
   faultOf({ action, accountId, liveArenaAction }: EngineRequest): ActionFault {
     const met = { action, account: accountId, step: liveArenaAction?.step }
-    for (const [id, fault] of Object.entries(this.#readScenario().faults ?? {})) {
-      const isMeant = (['action', 'account', 'step'] as const).every(name => (fault[name] ?? met[name]) === met[name])
-      if (!isMeant || this.#metFaults.has(id)) continue
-      this.#metFaults.set(id, fault)
-      return fault
-    }
-    return {}
+    const fitting = Object.entries(this.#readScenario().faults ?? {}).filter(([, fault]) =>
+      (['action', 'account', 'step'] as const).every(name => (fault[name] ?? met[name]) === met[name]),
+    )
+    const isNew = ([id]: [string, ActionFault]) => !this.#metFaults.has(id)
+    const [id, said] = fitting.find(isNew) ?? fitting.find(([, { isUsual }]) => isUsual) ?? []
+    if (!id || !said) return {}
+    const fault = this.#metFaults.get(id) ?? said
+    this.#metFaults.set(id, fault)
+    return fault
   }
 
   /** Lets so much time pass as the fault that a run has met says by then; none once it is out of the scenario. */

@@ -31,9 +31,16 @@ export interface PlayedDay {
   leftProcesses: number[]
 }
 
+interface DayOptions {
+  hours: number
+  /** How late the game shows what commands did. */
+  lateMs: number
+  hasWindow: boolean
+}
+
 /** Plays all accounts for so many hours, as an operator does who hardly looks at them, with the window open or not. */
-export async function playDay({ hours, hasWindow }: { hours: number; hasWindow: boolean }): Promise<PlayedDay> {
-  const game = await startTestGame({ clients: players.length, scenario: worldOf(players) })
+export async function playDay({ hours, lateMs, hasWindow }: DayOptions): Promise<PlayedDay> {
+  const game = await startTestGame({ clients: players.length, scenario: worldOf(players, lateMs) })
   Object.assign(process.env, game.env)
   const core = new WindowlessCore()
   const day: PlayedDay = { accounts: [], log: [], troubles: [], costs: [], leftProcesses: [] }
@@ -60,7 +67,7 @@ export async function playDay({ hours, hasWindow }: { hours: number; hasWindow: 
       if (Date.now() >= begin + (costs.length + 1) * HOUR_MS) costs.push(await measureCosts(core.profile, window))
       await wait(MINUTE_MS)
     }
-    await endDay(core, accounts)
+    await endDay(core, game, accounts)
     await readJournal(core, journal, accounts)
     const operations = new OperationStore(join(core.profile, 'desktop-actions'))
     for (const account of accounts) {
@@ -81,7 +88,7 @@ export async function playDay({ hours, hasWindow }: { hours: number; hasWindow: 
 }
 
 /** A click takes two seconds and a battle ten; reading a game beside four others takes its time too. */
-function worldOf(players: Player[]): Partial<Scenario> {
+function worldOf(players: Player[], lateMs: number): Partial<Scenario> {
   const client: ScenarioClient = { answers: { state: { afterMs: 3000 } } }
   return {
     stepMs: 2000,
@@ -90,6 +97,7 @@ function worldOf(players: Player[]): Partial<Scenario> {
       players.map(({ name, stock = {} }, index) => [FIRST_ACCOUNT + index, { name, level: 60, stock }]),
     ),
     answers: { tasklist: { afterMs: 10_000 } },
+    ...(lateMs > 0 && { faults: { late: { effect: 'late', effectAfterMs: lateMs, isUsual: true } } }),
   }
 }
 
@@ -162,7 +170,7 @@ async function readJournal(
 }
 
 /** Asks how things stand, and lets every account finish what it does. */
-async function endDay(core: WindowlessCore, accounts: PlayedAccount[]): Promise<void> {
+async function endDay(core: WindowlessCore, game: TestGame, accounts: PlayedAccount[]): Promise<void> {
   for (const account of accounts) {
     const identity = await identityOf(core, account)
     if (!identity) continue
@@ -172,6 +180,10 @@ async function endDay(core: WindowlessCore, accounts: PlayedAccount[]): Promise<
   }
   const isAtRest = async () => (await core.ask('getActions')).every(run => run.status !== 'running')
   await until(isAtRest, 'the last commands', 30 * MINUTE_MS)
-  // The game is read once more.
+  for (const { accountId } of accounts) {
+    const hasFought = async () => (await game.account(accountId)).background?.hasEnded !== false
+    await until(hasFought, 'the battles that the game fights by itself', 30 * MINUTE_MS)
+  }
+  // The game is read once more, and the histories reach the disk.
   await wait(MINUTE_MS)
 }

@@ -138,3 +138,17 @@ test('a dungeon leaves the reserve alone; a quest need not', () => {
   assert.equal(breaks(record(1, 16 + 8, 96)), false)
   assert.equal(breaks(record(2, 32, 88)), true)
 })
+
+test('a battle in the dungeons may follow before the last one shows, because it is another', () => {
+  const { day } = goodDay()
+  const rule = rules.find(({ name }) => name.startsWith('No command is sent again'))
+  Object.assign(day.log[1] as object, { effectAfterMs: 90_000 })
+  day.log.push(line('12:03', 'action'), line('12:04', 'report', 0))
+  for (const [action, faults] of [
+    ['market-shards', 1],
+    ['dungeon-replay', 0],
+  ] as const) {
+    for (const one of day.log) if (one.event === 'action') one.text = JSON.stringify({ action })
+    assert.equal(rule?.faults(day).length, faults, action)
+  }
+})

@@ -155,13 +155,19 @@ interface Command {
   shownAt: number
 }
 
+/**
+ * The engine itself chooses what it does on each: after one that was free, such as a new list of opponents, the next is
+ * another. So is each battle in the dungeons, which it counts.
+ */
+const VISITS = ['grim-forest-daily', 'classic-arena-farm', 'tag-arena-farm']
+
 const LIVE_ARENA = 'live-arena-match'
 const SEARCH = `${LIVE_ARENA} find-opponent`
 
 /** What the game was asked to do, by client. A command ends with the engine's word, or with the engine. */
 function commandsOf(log: LogLine[]): Map<number, Command[]> {
   const commands = new Map<number, Command[]>()
-  for (const { event, pid, at, name, text = '{}', effectAfterMs = 0 } of log) {
+  for (const { event, pid, at, name, text = '{}', exit, effectAfterMs = 0, hasPaid } of log) {
     const own = commands.get(pid ?? 0) ?? []
     const last = own.at(-1)
     if (event === 'action') {
@@ -171,7 +177,8 @@ function commandsOf(log: LogLine[]): Map<number, Command[]> {
     }
     const isEnd = event === 'report' || (event === 'end' && name === 'action-host')
     if (isEnd && last) last.endedAt = Math.min(last.endedAt, instantOf(at))
-    if (event === 'report' && last) last.shownAt = instantOf(at) + effectAfterMs
+    const isOneOfMany = last && (last.what === 'dungeon-replay' || (VISITS.includes(last.what) && !hasPaid))
+    if (event === 'report' && last && !(isOneOfMany && exit === 0)) last.shownAt = instantOf(at) + effectAfterMs
     commands.set(pid ?? 0, own)
   }
   return commands

@@ -37,7 +37,7 @@ test('another client that still shows the account tells nothing of what was paid
   }
   await observe(1000)
   const { payments } = manager.accounts.of(accountId)
-  assert.equal(payments.mayPayAgain({ action: 'market-shards' }), true)
+  assert.equal(payments.mayBePaid({ action: 'market-shards' }), true)
   assert.deepEqual(
     manager.operations.store.read(accountId).map(({ status }) => status),
     ['unknown'],

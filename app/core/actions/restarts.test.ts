@@ -40,7 +40,7 @@ for (const [index, [end, session, action]] of ends.entries())
     const look = async (afterMs = 0) => {
       await observe(afterMs)
       next.observeClient(client(pid))
-      return next.accounts.of(accountId).payments.mayPayAgain({ action })
+      return next.accounts.of(accountId).payments.mayBePaid({ action })
     }
     for (let seconds = 0; seconds < 20; seconds++) assert.equal(await look(1000), true)
     assert.throws(() => next.start(core.request(action, {}, pid)), { message: /^ACTION_OPERATION_HELD: / })
@@ -60,6 +60,6 @@ test('what the game has shown under one core, the next one does not wait for', a
   await core.run('gem-mine', {}, pid)
   const next = core.open()
   next.bot.setAccountRunning(identity(pid), true)
-  assert.equal(next.accounts.of(accountId).payments.mayPayAgain({ action: 'market-shards' }), false)
+  assert.equal(next.accounts.of(accountId).payments.mayBePaid({ action: 'market-shards' }), false)
   next.bot.stop()
 })

@@ -50,7 +50,7 @@ export class UncertaintyHolds {
   assertFree(request: ActionRequest, snapshot: SnapshotEnvelope, planned: OperationTarget | undefined): number[] {
     const excluded = this.#assertSettled(request, snapshot, planned)
     const { accountId, action } = request
-    if (this.#options.accounts.of(accountId).payments.mayPayAgain(request))
+    if (this.#options.accounts.of(accountId).payments.mayBePaid(request))
       throw new Error(
         `ACTION_OPERATION_HELD: the game has yet to show what the last ${action} did; nothing was started or replayed.`,
       )

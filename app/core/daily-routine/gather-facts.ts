@@ -62,7 +62,7 @@ export function gatherFacts(parts: FactParts, { client, snapshot, policies, user
     liveArena: evaluateLiveArena(snapshot, user === 'status'),
     previewLiveArena: shown => evaluateLiveArena(shown, true),
     time,
-    mayPayAgain: row => payments.mayPayAgain(row),
+    mayBePaid: row => payments.mayBePaid(row),
     memory: parts.memories.of(accountId),
     isByHand: user === 'start',
     squadGearBlock: squads.squadGearBlocks(accountId),

@@ -200,8 +200,8 @@ function backgroundAccountingWait({ action }: RoutineRow, { background }: Routin
 }
 
 /** The game fights on for this target, though no sample shows the battle yet, or has yet to show what a run did. */
-function pendingGameWait(row: RoutineRow, { holds, now, mayPayAgain }: RoutineFacts): Told | null {
-  if (mayPayAgain(row)) return RESULT_TO_COME
+function pendingGameWait(row: RoutineRow, { holds, now, mayBePaid }: RoutineFacts): Told | null {
+  if (mayBePaid(row)) return RESULT_TO_COME
   const own = holds.filter(hold => isUnderWay(hold, now) && withheldByHold(row, holdKeysFrom([hold])))
   if (own.length === 0) return null
   return own.some(hold => hold.verdict === 'pending-game') ? BACKGROUND_BATTLE : RESULT_TO_COME

@@ -79,7 +79,7 @@ export function factsOf(told: Told = {}): RoutineFacts {
     liveArena: null,
     previewLiveArena: () => null,
     time: now,
-    mayPayAgain: () => false,
+    mayBePaid: () => false,
     memory: { tries, screenSince: now, inLobbyAt: 0, battleSince: 0, ...memory },
     isByHand: false,
     squadGearBlock: () => null,

@@ -6,6 +6,7 @@ import { showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotAccount, SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { forestStep } from '../runs/forest-step.ts'
 import { grimForestForeground, grimForestNonEnergyWork } from '../runs/grim-forest-work.ts'
+import { hasFoughtDungeon } from '../runs/shown-effect.ts'
 import { grimForestSnapshotRetry } from './grim-forest-steps.ts'
 import type { RoutineFacts } from './routine-facts.ts'
 import type { RoutineRow } from './routine-tasks.ts'
@@ -22,6 +23,7 @@ const nextParts: { [A in ActionName]?: Evidence } = {
   'grim-forest-daily': (last, { state }) => last.status === 'succeeded' && hasTakenStep(last, state),
   'cursed-city-daily': last => last.status === 'succeeded' && cityStep(last).hasAdvanced,
   'live-arena-match': isNextStep,
+  'dungeon-replay': last => last.status === 'succeeded' && hasFoughtDungeon(last),
 }
 
 /** Runs that only came at a bad moment. */

@@ -1,6 +1,7 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { type ActionName, actionRow } from '../../shared/actions.ts'
 import { advancedQuestArea } from '../../shared/quests/advanced-quests.ts'
+import { findLine, readOnce } from '../../shared/read-once.ts'
 import { resource } from '../../shared/resources.ts'
 import { resourceAmount } from '../../shared/snapshot/reading.ts'
 import type { QuestRow, SnapshotAccount, SnapshotState } from '../../shared/snapshot/snapshot.ts'
@@ -53,6 +54,11 @@ export function questOf({ targetKey = '' }: { targetKey?: string | undefined }):
   const [, id] = /^quest:(\d+)/.exec(targetKey) ?? []
   return id === undefined ? null : Number(id)
 }
+
+/** Whether a run has fought a battle in a dungeon to its end. */
+export const hasFoughtDungeon = readOnce(
+  output => findLine(output, 'status=settled', /^dungeon-replay: status=settled\b/m) !== null,
+)
 
 /** What the action takes, as far as both samples have read it. */
 function changes(action: ActionName, before: Shown, after: Shown): [earlier: number, now: number, type: number][] {

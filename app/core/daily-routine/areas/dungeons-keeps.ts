@@ -2,6 +2,7 @@ import type { PotionMix } from '../../../shared/settings/dungeon-replay.ts'
 import { resourceAmount, showsView } from '../../../shared/snapshot/reading.ts'
 import type { SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../../shared/time.ts'
+import { hasFoughtDungeon } from '../../runs/shown-effect.ts'
 import { DUNGEON_FINISH } from '../area-screens.ts'
 import { openCount, questOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
@@ -24,7 +25,7 @@ export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | nul
   const wantsPotion = quest !== null && openCount(quest) !== null
   const canMix = wantsPotion && potionMix !== null && hasIngredients(potionMix, account)
   const hasStages = stages.length > 0 && dailyEnergyLimit > 0
-  const hasEnergy = account.Energy > energyReserve
+  const hasEnergy = account.Energy > energyReserve + (isLastShown(facts) ? 0 : UNSHOWN_ENERGY)
   if (atBastion) {
     const { potion } = records
     const isMixing =
@@ -48,6 +49,15 @@ export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | nul
     waitingForResources: lacksStock,
     ...(isUnset && { waitingForOperator: 'setup' }),
   })
+}
+
+/** More than those battles take of which the game shows nothing yet. */
+const UNSHOWN_ENERGY = 100
+
+/** Battles may follow each other before the game shows what they took; only the reserve must not suffer. */
+function isLastShown({ runs }: RoutineFacts): boolean {
+  const last = runs.session.findLast(run => run.action === TASK)
+  return !last || last.isShown !== undefined || !hasFoughtDungeon(last)
 }
 
 /** A potion takes ten of the next lower one. */

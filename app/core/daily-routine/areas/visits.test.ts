@@ -179,8 +179,25 @@ const deadline = Date.parse(potion.TimeDeadlineUtc as string)
 const noPotion =
   'refused (resources, activity): Potion mixing waits for stock above the saved reserves and idle Bastion'
 
+/** The last battle, as far as the game has shown it. */
+const fought = (isShown?: boolean): Told => {
+  const output = 'dungeon-replay: status=settled region=206 stage=20 energy=16'
+  const run = testRun({ action: 'dungeon-replay', status: 'succeeded', output, ...(isShown && { isShown }) })
+  return { runs: { all: [run], session: [run], client: [run] } }
+}
+
 const dungeons: [what: string, told: Told, says: string][] = [
   ['energy above the reserve', { sample: energy(41) }, 'ready: Check configured cleared dungeons and available energy'],
+  [
+    'energy that the last battle may have taken',
+    { sample: energy(41), ...fought() },
+    'refused (resources, activity): Dungeon replay waits for available energy and idle Bastion',
+  ],
+  [
+    'energy that it has left',
+    { sample: energy(41), ...fought(true) },
+    'ready: Check configured cleared dungeons and available energy',
+  ],
   [
     'nothing above the reserve',
     { sample: energy(40) },
