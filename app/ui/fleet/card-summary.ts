@@ -71,7 +71,7 @@ export function fleetCardSummary(facts: CardFacts): FleetCardSummary {
   const slot = accountOf(client.result)?.DoomTower.Background ?? null
   const background = backgroundWork(slot, runs)
   const holds = accountHolds(routine)
-  const waits = cardWaits(routine, now)
+  const waits = cardWaits(routine, runs, now)
   const busyWith = runningWork(facts)
   const pause = pauseOf(routine, busyWith !== null)
   const queued = routine?.queued ?? 0
