@@ -42,7 +42,10 @@ export function routineNavigationSelection(facts: RoutineFacts): RoutineSelectio
   if (hasBattle(views, boss !== undefined)) return refused('a foreground battle is still running')
   if (boss)
     return refused(
-      `Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`,
+      {
+        cause: `Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`,
+        brief: `Finish the ${boss.name} result in Raid`,
+      },
       GOES_ON,
     )
   if (views.includes(DOOM_TOWER_FINISH)) return leaveTowerResult(facts)

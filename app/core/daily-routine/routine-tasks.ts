@@ -67,7 +67,7 @@ export function isBesideBattle({ action, targetKey }: RoutineRow): boolean {
 }
 
 /** A refusal that belongs to no task of its own. */
-export function refused(cause: string, marks?: RowMarks): RoutineSelection {
+export function refused(cause: Told, marks?: RowMarks): RoutineSelection {
   return { ...refusedTask('tavern-upgrade', cause, marks), skipped: [] }
 }
 

@@ -5,8 +5,8 @@ import { idleReason } from './run-narration.ts'
 /** Why something stands as it does, in a few words. What the last try came to says more than that another one is due. */
 export function inShort(reason: Reason, runs: readonly ActionRun[] = []): string {
   const told = lastTry(reason, runs)
-  // A run of an arena names it first, and all end with details.
-  const point = told?.replace(/^(?:Classic|Tag) Arena: /, '').replace(/\.(?: .*)?$/s, '')
+  // A run of an arena names it first, and many go on with details.
+  const point = told?.replace(/^(?:Classic|Tag) Arena: /, '').replace(/[.;](?: .*)?$/s, '')
   return point ?? withoutCodes(reason.brief ?? reason.cause ?? '')
 }
 

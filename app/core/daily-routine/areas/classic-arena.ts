@@ -13,7 +13,9 @@ const TEAM_SIZE = 4
 export function evaluateArenaTask(facts: RoutineFacts): RoutineRow | null {
   const { account, state, policies } = facts
   if (!policies.daily?.arenaFarmingEnabled) return null
-  const rules = policies.classicArena
+  const { classicArena: rules, areArenaRulesBroken, failures } = policies
+  if (areArenaRulesBroken)
+    return refusedTask(TASK, { cause: failures['Classic Arena'] ?? '', brief: 'settings unreadable' })
   if (!rules)
     return refusedTask(
       TASK,

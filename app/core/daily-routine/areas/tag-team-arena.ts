@@ -25,9 +25,15 @@ export function evaluateTagArenaTask({ account, policies, runs, now }: RoutineFa
   const { useExpiringInboxRefills, additionalInboxRefillsPerDay = 0, maxGemRefillsPerReset = 0 } = rules
   const buysRefills = maxGemRefillsPerReset > 0
   if (!buysRefills && !useExpiringInboxRefills && additionalInboxRefillsPerDay === 0)
-    return resourceWait(TASK, `${tokens} Tag Arena tokens cannot fund one series; nothing to spend`)
+    return resourceWait(TASK, {
+      cause: `${tokens} Tag Arena tokens cannot fund one series; nothing to spend`,
+      brief: 'no tokens',
+    })
   if (!buysRefills && tagRefillInbox(account, rules, now)?.length === 0)
-    return resourceWait(TASK, 'No Tag Arena tokens or eligible inbox refills observed.')
+    return resourceWait(TASK, {
+      cause: 'No Tag Arena tokens or eligible inbox refills observed.',
+      brief: 'no tokens or eligible inbox refills',
+    })
   return readyTask(TASK, { progress: 'No Tag Arena tokens. Check the configured refill allowances.' })
 }
 
