@@ -42,10 +42,7 @@ export function routineNavigationSelection(facts: RoutineFacts): RoutineSelectio
   if (hasBattle(views, boss !== undefined)) return refused('a foreground battle is still running')
   if (boss)
     return refused(
-      {
-        cause: `Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`,
-        brief: `Finish the ${boss.name} result in Raid`,
-      },
+      `Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`,
       GOES_ON,
     )
   if (views.includes(DOOM_TOWER_FINISH)) return leaveTowerResult(facts)

@@ -64,18 +64,18 @@ export function boardRow(area: RunOrderArea, facts: BoardFacts): BoardRow {
   const reason = hold ? { cause: holdSentence(hold) } : activity
   return {
     badges: activity ? [activity.badge] : badges,
-    reason: reason?.cause ? tell(reason, runs, now) : null,
+    reason: reason?.cause ? tell(area, reason, runs, now) : null,
     stocks: areaStocks(area, snapshot, now),
     quests: area === 'Daily quests' ? questTasks(facts) : null,
     affinity: area === 'Iron Twins' ? (ironTwinsRotationFor(now)?.affinity ?? null) : null,
   }
 }
 
-function tell(reason: Reason, runs: ActionRun[], now: number): RowReason {
+function tell(area: RunOrderArea, reason: Reason, runs: ActionRun[], now: number): RowReason {
   const next = reason.nextTry?.at ?? null
   const whole = [lastTry(reason, runs), reason.cause, next && `Next try at ${next}`].filter(Boolean).join('\n')
   return {
-    brief: withWallTimes(inShort(reason, runs), now),
+    brief: withWallTimes(inShort(reason, runs, area), now),
     next: next && withWallTimes(next, now),
     whole: withWallTimes(whole, now),
   }

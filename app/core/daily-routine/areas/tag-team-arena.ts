@@ -25,15 +25,9 @@ export function evaluateTagArenaTask({ account, policies, runs, now }: RoutineFa
   const { useExpiringInboxRefills, additionalInboxRefillsPerDay = 0, maxGemRefillsPerReset = 0 } = rules
   const buysRefills = maxGemRefillsPerReset > 0
   if (!buysRefills && !useExpiringInboxRefills && additionalInboxRefillsPerDay === 0)
-    return resourceWait(TASK, {
-      cause: `${tokens} Tag Arena tokens cannot fund one series; nothing to spend`,
-      brief: 'no tokens',
-    })
+    return resourceWait(TASK, `${tokens} Tag Arena tokens cannot fund one series; nothing to spend`)
   if (!buysRefills && tagRefillInbox(account, rules, now)?.length === 0)
-    return resourceWait(TASK, {
-      cause: 'No Tag Arena tokens or eligible inbox refills observed.',
-      brief: 'no tokens or eligible inbox refills',
-    })
+    return resourceWait(TASK, 'No Tag Arena tokens or eligible inbox refills observed.')
   return readyTask(TASK, { progress: 'No Tag Arena tokens. Check the configured refill allowances.' })
 }
 
