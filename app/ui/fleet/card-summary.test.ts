@@ -106,7 +106,7 @@ const states: [
   ],
   [
     'an unknown dialog, even during a command',
-    { runs: [working], routine: { notices: ['DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG: closed (Odd).'] } },
+    { runs: [working], routine: hold({ kind: 'dialog', action: '*' }) },
     'error',
     'Stuck',
     'Unexpected game dialog',
@@ -186,19 +186,13 @@ const states: [
     'Forge craft (+2 queued)',
   ],
   [
-    'a command that only a notice names',
-    { routine: { busyRunning: true, notices: ['DAILY_ROUTINE_ACCOUNT_BUSY: gem-mine runs.'] } },
+    'a command that only the routine names',
+    { routine: { busyRunning: true, busyAction: 'gem-mine' } },
     'running',
     'Running',
     'Gem mine collection',
   ],
-  [
-    'a command that nobody names',
-    { routine: { busyRunning: true, notices: ['DAILY_ROUTINE_ACCOUNT_BUSY: an action runs.'] } },
-    'running',
-    'Running',
-    'Running task',
-  ],
+  ['a command that nobody names', { routine: { busyRunning: true } }, 'running', 'Running', 'Running task'],
   [
     'an old read, before anything else that is ready',
     { client: client({}, { sampledAt: at(-7) }), routine: row({ state: 'ready' }) },
