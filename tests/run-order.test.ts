@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { suite, type TestContext, test } from 'node:test'
+import type { AccountIdentity } from '../app/shared/observation.ts'
 import type { RunOrderArea } from '../app/shared/run-order.ts'
 import { until } from './support/corvane.ts'
 import { DemoCore } from './support/demo-core.ts'
@@ -176,6 +177,20 @@ suite('The Run order board', { concurrency: 4 }, () => {
     const forge = board.getByRole('listitem').filter({ has: page.getByRole('switch', { name: 'Enable Forge' }) })
     await forge.getByRole('button', { name: 'Not set up · Forge readiness' }).waitFor()
     await forge.locator('.row-cause').getByText('Approve recipes or a Relic mix in Forge settings').waitFor()
+  })
+
+  test('cuts a long reason, not the time of the next try', async t => {
+    const { core, board } = await open(t)
+    const cause = 'The rules leave nothing to be done here until something else has come to its end'
+    const Forge = { state: 'waiting', cause, nextTry: { at: new Date().toISOString(), after: null } } as const
+    core.answers.getDailyRoutine = async (identity: AccountIdentity) => ({
+      ...(await core.ask('getDailyRoutine', identity)),
+      activities: { Forge },
+    })
+    const line = board.locator('.row-cause').filter({ hasText: cause })
+    const [room, time] = [await line.boundingBox(), await line.getByText(/^ · \d/).boundingBox()]
+    assert.ok(room && time)
+    assert.ok(time.x + time.width <= room.x + room.width)
   })
 
   test('keeps its balances when a read of the game fails', async t => {

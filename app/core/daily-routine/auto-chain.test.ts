@@ -155,7 +155,7 @@ test('a start by hand takes the next task at once, and queues behind a running o
   const { routine, identity } = play
   assert.throws(() => routine.start(identity()), /^Error: BOT_STOPPED/)
   play.startAccount()
-  assert.equal(routine.start(identity()).busyRunning, true)
+  assert.equal(routine.start(identity()).busyAction, 'tavern-upgrade')
   assert.deepEqual(actions(), ['tavern-upgrade'])
   assert.equal(routine.start(identity()).queued, 1)
   assert.equal(routine.pause(identity()).control.waiting, true)

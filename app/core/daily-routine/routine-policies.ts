@@ -26,6 +26,8 @@ export interface RoutinePolicies {
   campaignTeamHold: string | null
   /** Also null for an account without rules, and while the arena is off. */
   classicArena: ClassicArenaPolicy | null
+  /** They are there, but can't be read. */
+  areArenaRulesBroken: boolean
   cursedCity: CursedCityPolicy | null
   /** The area's switch stands in the Run order; null while it is off. */
   demonLord: DemonLordPolicy | null
@@ -59,6 +61,7 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
   const runOrder = read('Run order', stores.runOrder) ?? { order: [...DEFAULT_RUN_ORDER], enabled: {} }
   const daily = read('Daily quests', stores.dailyPolicy)
   const classicArena = daily?.arenaFarmingEnabled ? read('Classic Arena', stores.classicArena) : null
+  const areArenaRulesBroken = failures['Classic Arena'] !== undefined
   if (daily?.arenaFarmingEnabled && !classicArena)
     failures['Classic Arena'] =
       `DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: ${failures['Classic Arena'] ?? 'no saved Classic Arena rules for this account; save them in Areas first.'}`
@@ -78,6 +81,7 @@ export function readRoutinePolicies(stores: SettingsStores, accountId: number): 
     cursedCity: read('Cursed City (Sintranos)', stores.cursedCity),
     demonLord: runOrder.enabled['Demon Lord'] ? read('Demon Lord', stores.demonLord) : null,
     classicArena,
+    areArenaRulesBroken,
     liveArena: read('Live Arena', stores.liveArena) ?? { error: failures['Live Arena'] as string },
   }
 }
@@ -90,7 +94,7 @@ export function areaSwitches(
   const hasDemonLord = runOrder.enabled['Demon Lord'] === true
   return {
     'Daily quests': daily?.dailyQuestsEnabled ?? null,
-    'Classic Arena': daily?.arenaFarmingEnabled ?? null,
+    'Classic Arena': policies.areArenaRulesBroken ? null : (daily?.arenaFarmingEnabled ?? null),
     'Tag Team Arena': policies.tagArena?.enabled ?? null,
     'Live Arena': 'error' in liveArena ? null : liveArena.enabled,
     'Demon Lord': hasDemonLord && !demonLord ? null : hasDemonLord,

@@ -56,8 +56,12 @@ test('the Classic Arena waits for rules of its own, or for a file that can be re
   const { settings } = ember
   settings.dailyPolicy.save(10_400, { ...dailyPolicyDefaults, arenaFarmingEnabled: true })
   assert.match(status().notices[0] ?? '', /^DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: no saved Classic Arena rules/)
+  assert.equal(status().activities['Classic Arena']?.waitingForOperator, 'setup')
   breakFile(settings.classicArena)
-  assert.match(status().notices[0] ?? '', /^DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: (?!no saved)/)
+  const { notices, activities, advancedQuestAreas } = status()
+  assert.match(notices[0] ?? '', /^DAILY_ROUTINE_ARENA_RULES_UNAVAILABLE: (?!no saved)/)
+  assert.equal(activities['Classic Arena']?.brief, 'settings unreadable')
+  assert.equal(advancedQuestAreas?.['Classic Arena'], null)
 })
 
 test('a battle that goes on or has just ended calls nobody; an end that stays unknown does', () => {
@@ -78,7 +82,7 @@ test('what a command has opened calls nobody; a dialog that a later sample shows
   const shop = await startTestRoutine({ scenario: { stepMs: 800 } })
   t.after(() => shop.stop())
   const screens = () => activeScreens(okSnapshot(shop.client(7001).result)?.state ?? { Views: null })
-  const isCalled = () => codes(shop.status().notices).includes('DAILY_ROUTINE_UNKNOWN_VISIBLE_DIALOG')
+  const isCalled = () => shop.status().operationHolds.some(({ kind }) => kind === 'dialog')
   shop.startAccount()
   await shop.observe()
   const run = await shop.begin('shop-rewards')

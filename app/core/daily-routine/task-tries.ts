@@ -49,7 +49,7 @@ export function isEmptyVisit({ liveArenaAction }: RoutineRow): boolean {
   return liveArenaAction?.step === 'open' && liveArenaAction.tokens === 0
 }
 
-function isRefillTry(row: RoutineRow, { account }: RoutineFacts): boolean {
+export function isRefillTry(row: RoutineRow, { account }: RoutineFacts): boolean {
   if (row.action === 'tag-arena-farm') return account.TagTokens === 0
   if (row.action === 'classic-arena-farm') return account.ClassicTokens === 0
   return row.liveArenaAction?.step === 'buy-shop-refill' || isEmptyVisit(row)

@@ -31,6 +31,7 @@ export function ready({
     action: 'live-arena-match',
     state: 'ready',
     cause: `Live Arena ${step.step}`,
+    brief: `next step: ${step.step.replaceAll('-', ' ')}`,
     targetKey: liveArenaStepKey(step),
     liveArenaAction: step,
     skipped: [],
