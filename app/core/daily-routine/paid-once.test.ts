@@ -113,7 +113,9 @@ const interruptions: Interruption[] = [
       for (const { accountId, action } of play.tries) {
         if (action !== 'dungeon-replay')
           dungeonReplay.update(accountId, { enabled: true, stages, dailyEnergyLimit: 48 })
-        if (action !== 'iron-twins') ironTwins.save(accountId, { enabled: true, purchaseSundayKeys: true })
+        // Many keys would take all the energy that the dungeons may have.
+        const purchaseSundayKeys = action !== 'dungeon-replay'
+        if (action !== 'iron-twins') ironTwins.save(accountId, { enabled: true, purchaseSundayKeys })
       }
       await play.letEnd()
     },

@@ -279,13 +279,16 @@ export const payments: Payment[] = [
       }),
   },
   {
-    what: 'energy for a dungeon',
+    // With more of it, the next battle would only be another one that the operator wants.
+    what: 'energy near the reserve for a dungeon',
     action: 'dungeon-replay',
+    stock: { [resource.energy]: 400, [resource.fortressKey]: 1 },
     save: ({ dungeonReplay }, id) =>
       dungeonReplay.update(id, {
         enabled: true,
         stages: [{ regionId: 206, difficultyId: 9, stageNumber: 20 }],
         dailyEnergyLimit: 200,
+        energyReserve: 301,
       }),
   },
   {

@@ -67,7 +67,7 @@ const UNSHOWN_ENERGY = 100
 
 /** Battles may follow each other before the game shows what they took; only the reserve must not suffer. */
 function isLastShown({ runs }: RoutineFacts): boolean {
-  const last = runs.session.findLast(run => run.action === TASK)
+  const last = runs.all.findLast(run => run.action === TASK)
   return !last || last.isShown !== undefined || !hasFoughtDungeon(last)
 }
 
