@@ -135,6 +135,7 @@ const closings: { name: string; edits: Partial<Rules>[]; sends: Partial<Rules>[]
   { name: 'an unsaved edit is sent at once', edits: [{ power: 200 }], sends: [{ power: 200 }] },
   { name: 'nothing is sent without an edit', edits: [], sends: [] },
   { name: 'an invalid edit is not sent', edits: [{ power: 0 }], sends: [] },
+  { name: 'an invalid edit keeps no other back', edits: [{ power: 0 }, { refills: 3 }], sends: [{ refills: 3 }] },
 ]
 for (const { name, edits, sends } of closings)
   test(`On close ${name}`, () => {

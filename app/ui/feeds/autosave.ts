@@ -60,9 +60,19 @@ export class Autosave<Value extends object> extends Listenable<AutosaveState<Val
   /** Sends at once what is neither stored nor on its way. Nobody is left to hear of a failure. */
   flush(): void {
     clearTimeout(this.#timer)
-    const { edited } = this.state
+    const edited = this.#valid()
     if (!edited || isEqual(edited, this.#sent ?? this.#stored) || !this.#options.isValid(edited)) return
     this.#save(edited).catch(failure => console.warn('The last change of a closed editor was not saved.', failure))
+  }
+
+  /** The operator’s copy without what cannot be saved: an emptied field keeps nothing else from it. */
+  #valid(): Value | null {
+    const { edited } = this.state
+    const base = this.#sent ?? this.#stored
+    if (!edited || !base || this.#options.isValid(edited)) return edited
+    const changes = Object.entries(changesOf(edited, base))
+    const valid = changes.filter(([name, value]) => this.#options.isValid({ ...base, [name]: value }))
+    return { ...base, ...Object.fromEntries(valid) }
   }
 
   #saveSoon(edited: Value): void {
