@@ -81,7 +81,6 @@ const cases: [what: string, quests: QuestRow[], action: string, expected: object
     {
       state: 'complete',
       cause: 'reward unclaimed: see Account Settings, Quest rewards — quest 110000 is already complete (3/3 points)',
-
       doneUntil: Date.parse(TONIGHT),
     },
   ],

@@ -7,15 +7,7 @@ import { hasFoughtDungeon } from '../../runs/shown-effect.ts'
 import { DUNGEON_FINISH } from '../area-screens.ts'
 import { openCount, questOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import {
-  AWAITS_BASTION,
-  GOES_ON,
-  openVisit,
-  openWork,
-  type RoutineRow,
-  readyTask,
-  refusedTask,
-} from '../routine-tasks.ts'
+import { AWAITS, GOES_ON, openVisit, openWork, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 
 const TASK = 'dungeon-replay'
 /** Mix one potion of an affinity. */
@@ -48,12 +40,12 @@ export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | nul
     if (wantsPotion)
       return [
         'Potion mixing waits for stock above the saved reserves and idle Bastion',
-        canMix ? AWAITS_BASTION : 'too little stock for a potion',
+        canMix ? AWAITS.bastion : 'too little stock for a potion',
       ]
     if (hasStages)
       return [
         'Dungeon replay waits for available energy and idle Bastion',
-        hasEnergy ? AWAITS_BASTION : `energy: ${account.Energy}, the reserve is ${energyReserve}`,
+        hasEnergy ? AWAITS.bastion : `energy: ${account.Energy}, the reserve is ${energyReserve}`,
       ]
     return potionMix
       ? 'Waiting for an open affinity potion quest'

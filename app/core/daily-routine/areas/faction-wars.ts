@@ -6,7 +6,7 @@ import { instantOf, utcDay } from '../../../shared/time.ts'
 import { FACTION_WARS_VIEWS } from '../area-screens.ts'
 import { questsOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { AWAITS_BASTION, GOES_ON, openVisit, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { AWAITS, GOES_ON, openVisit, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 import { canPlayTagSeries } from './tag-team-arena.ts'
 
 const TASK = 'faction-wars-daily'
@@ -39,7 +39,7 @@ export function evaluateFactionWarsTask(facts: RoutineFacts): RoutineRow | null 
     ? tagWaits[prerequisite]
     : [
         'Faction Wars waits for a configured open Crypt, keys and idle Bastion',
-        hasOpenCrypt(policy, facts) ? AWAITS_BASTION : 'no keys for an open Crypt',
+        hasOpenCrypt(policy, facts) ? AWAITS.bastion : 'no keys for an open Crypt',
       ]
   return refusedTask(TASK, wait, GOES_ON)
 }
