@@ -1,5 +1,5 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
-import type { ActionRun } from '../../shared/action-runs.ts'
+import { type ActionRun, uncertainOutcome } from '../../shared/action-runs.ts'
 import { OPERATION_ACTIONS } from '../../shared/actions.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
@@ -156,10 +156,7 @@ export class UncertaintyHolds {
     const { store, processes, queue } = this.#options
     const step = action === 'grim-forest-daily' ? grimForestTargetFromOutput(run) : null
     const held = step?.status === 'uncertain' && step.account === accountId ? grimForestTargetKey(step) : action
-    appendOutput(
-      run,
-      `\nUncertain outcome. Account ${accountId} keeps running; ${held} is held until a fresh read reconciles it. Nothing is retried or replayed.`,
-    )
+    appendOutput(run, `\n${uncertainOutcome(accountId, held)}`)
     processes.kill(pid, accountId)
     queue.dropForRun(run, `${held} ended uncertain and is held until a fresh read reconciles it`)
     store.tell(
