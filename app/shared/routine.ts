@@ -91,21 +91,14 @@ export type Why = string | [sentence: string, inShort: string]
 export interface Reason {
   cause: string | null
   brief?: string
-  nextTry?: NextTry
+  /** Of a task that was tried: when it comes again, if that is known, and its last run, which may say why. */
+  nextTry?: { at: string | null; after: string | null }
 }
 
 export function reasonOf(why: Why): Reason {
   if (typeof why === 'string') return { cause: why }
   const [cause, brief] = why
   return { cause, brief }
-}
-
-/** A task that was tried is left alone for a while. */
-export interface NextTry {
-  /** To the minute; null while something else has to pass first. */
-  at: string | null
-  /** The run of the last try, which may say why; null where there was none. */
-  after: string | null
 }
 
 /** What else holds of a task that can't be worked now. */

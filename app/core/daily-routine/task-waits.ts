@@ -1,6 +1,6 @@
 import type { ActionName } from '../../shared/actions.ts'
 import type { LiveArenaStepName } from '../../shared/live-arena-step.ts'
-import type { NextTry, RowMarks, Why } from '../../shared/routine.ts'
+import type { Reason, RowMarks, Why } from '../../shared/routine.ts'
 import { activeViews, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { MINUTE_MS, stamp } from '../../shared/time.ts'
@@ -104,11 +104,11 @@ function lastTryOf(row: RoutineRow, facts: RoutineFacts): TaskTry {
   return facts.memory.tries.get(taskKey(row, facts)) ?? neverTried
 }
 
-function nextTryOf(row: RoutineRow, facts: RoutineFacts): NextTry {
+function nextTryOf(row: RoutineRow, facts: RoutineFacts): Reason['nextTry'] {
   const { time, capturedAt, memory, runs } = facts
   const last = lastTryOf(row, facts)
   const due = Math.max(dueAt(last, row, facts), isEmptyVisit(row) ? memory.inLobbyAt + REFILL_RETRY_MS : 0)
-  // The account's own time is that of its last sample. How fast it goes on nobody knows to the second.
+  // To the minute: how fast the account's own time goes on after its last sample, nobody knows to the second.
   const at = Math.ceil((capturedAt + due - time) / MINUTE_MS) * MINUTE_MS
   const run = last.refusal === null ? runs.session.findLast(({ action }) => action === row.action) : undefined
   return { at: due > time ? stamp(at) : null, after: run?.id ?? null }
@@ -153,7 +153,7 @@ function grimForestWait({ action }: RoutineRow, facts: RoutineFacts): Why | null
   if (!traveller) return null
   const trait = traveller === 'Demon Lord' ? traitOverlayWait(traveller, state) : null
   if (trait) return trait
-  const waitFor = (what: string) => navigationWait(traveller, what)
+  const waitFor = (what: string, inShort = what) => navigationWait(traveller, what, inShort)
   const views = activeViews(state)
   const forest = grimForestForeground(state)
   if (forest) return waitFor(`Grim Forest to leave the foreground (${forest.ContextClass})`)
@@ -162,7 +162,7 @@ function grimForestWait({ action }: RoutineRow, facts: RoutineFacts): Why | null
   const last = lastForestRun(runs.client)
   const isSettled = !last?.finishedAt || (isCapturedAfter(snapshot, last) && views?.length !== 0)
   if (!isSettled) return waitFor('a fresh foreground observation after the Grim Forest step')
-  return views ? null : waitFor('a readable foreground observation')
+  return views ? null : waitFor('a readable foreground observation', 'a screen that can be read')
 }
 
 export function traitOverlayWait(traveller: string, state: SnapshotState): Why | null {
@@ -170,8 +170,8 @@ export function traitOverlayWait(traveller: string, state: SnapshotState): Why |
   return trait ? navigationWait(traveller, `the Grim Forest trait overlay to clear (${trait.ContextClass})`) : null
 }
 
-function navigationWait(traveller: string, what: string): Why {
-  return [`${traveller} navigation waits for ${what}`, `waits for ${what}`]
+function navigationWait(traveller: string, what: string, inShort = what): Why {
+  return [`${traveller} navigation waits for ${what}`, `waits for ${inShort}`]
 }
 
 /** A command that runs closes what it has opened; nothing else starts before. */

@@ -72,6 +72,7 @@ const cases: [what: string, quests: QuestRow[], action: string, expected: object
     {
       state: 'refused',
       cause: 'objective requires 3 points — the proven Campaign daily quest shape requires 7',
+      brief: 'the quest is not as expected',
     },
   ],
   [

@@ -61,15 +61,16 @@ const UNAVAILABLE =
 export function evaluateDailyQuests(facts: RoutineFacts): RoutineRow[] {
   const { state, policies } = facts
   const { Quests, QuestsError } = state
-  const refuseAll = (cause: string) => tasks.map(({ action }) => refusedTask(action, cause))
+  const refuseAll = (why: Why) => tasks.map(({ action }) => refusedTask(action, why))
   // The switch of the Classic Arena is kept with those of the quests.
   if (!policies.daily) return [...refuseAll(UNAVAILABLE), refusedTask('classic-arena-farm', UNAVAILABLE)]
   if (!policies.daily.dailyQuestsEnabled)
     return Quests ? refuseAll('the saved Daily quests toggle is off for this account') : []
   if (!Quests)
-    return refuseAll(QuestsError ?? 'Quest state is not resolvable in this snapshot.').flatMap(row =>
-      row.action === market.action ? evaluateMarket(row, facts) : [row],
-    )
+    return refuseAll([
+      QuestsError ?? 'Quest state is not resolvable in this snapshot.',
+      'the quests are not read',
+    ]).flatMap(row => (row.action === market.action ? evaluateMarket(row, facts) : [row]))
   const quests = Quests.Quests.filter(isDailyQuest)
   const rows = [
     evaluateRoutineTask(tavern, quests, facts),
@@ -110,7 +111,7 @@ function evaluateRoutineTask(task: DailyTask, quests: QuestRow[], facts: Routine
   if (isDailyQuestComplete(quest)) return completeQuest(action, quest, facts)
   const { QuestId: questId, TimeDeadlineUtc, StateId } = quest
   const fault = shapeCause(quest) ?? deadlineCause(TimeDeadlineUtc, facts.capturedAt, facts.now)
-  if (fault !== null) return refuse(fault)
+  if (fault !== null) return refusedTask(action, [fault, 'the quest is not as expected'])
   if (StateId !== IN_PROGRESS) return refuse(`quest state ${StateId} is not active`)
   const points = pointsOf(quest)
   if (points === null) return refuse('objective progress unread on this row')
