@@ -58,7 +58,11 @@ function evaluateKeys(
   const held = demonLordHeldDifficulties(holdKeys)
   const next = open.find(({ DifficultyId }) => !held.includes(DifficultyId))
   if (!next) {
-    if (held.length > 0) return completeTask(TASK, 'a key with no readable attack holds the remaining difficulty')
+    if (held.length > 0)
+      return completeTask(TASK, [
+        'a key with no readable attack holds the remaining difficulty',
+        'what the last key dealt is not known',
+      ])
     return enabled.length > 0 ? allDone : completeTask(TASK, 'no enabled Demon Lord difficulty is available')
   }
   if (spent >= budget) return usedUp
