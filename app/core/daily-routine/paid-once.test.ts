@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { describe, mock, test } from 'node:test'
+import { keepProgramsInside } from '../../../simulator/inner-programs.ts'
 import type { ActionFault } from '../../../simulator/scenario.ts'
 import { SPENDING_ACTIONS } from '../../shared/actions.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../shared/time.ts'
@@ -9,6 +10,7 @@ import { PayingAccounts, type Try } from './test-paying-accounts.ts'
 import { payments } from './test-payments.ts'
 
 mock.method(console, 'log', () => {})
+keepProgramsInside()
 // Nobody here has to wait for the disk.
 mock.method(fs, 'fsyncSync', () => {})
 syncBuiltinESMExports()
