@@ -42,13 +42,17 @@ const interruptions: Interruption[] = [
       await play.restartAccounts()
     },
   },
-  { name: 'the core is killed while it runs', happen: play => play.killCore() },
+  { name: 'the core is killed while it runs', happen: play => play.openAnotherCore({ isKilled: true }) },
   {
     name: 'the core is killed right after it',
     async happen(play) {
       await play.letEnd()
-      await play.killCore()
+      await play.openAnotherCore({ isKilled: true })
     },
+  },
+  {
+    name: 'Corvane is closed while it runs, and opened again',
+    happen: play => play.openAnotherCore({ isKilled: false }),
   },
   { name: 'the engine dies before it reports', fault: { report: 'dies' }, happen: play => play.letEnd() },
   {
@@ -140,7 +144,7 @@ test('each action that costs something has its row among the payments', () => {
   )
 })
 
-// Much of it is waiting for processes.
+// Side by side, because much of it is waiting for the games.
 describe('what is paid is paid once, and work goes on', { concurrency: 4 }, () => {
   for (const { name, happen, isUnpaid, readEveryMs, ...trouble } of interruptions)
     test(`when the game shows it 10 s late and ${name}`, async t => {
