@@ -321,6 +321,12 @@ for (const [cause, shown] of uncounted)
 
 const idleLobbies: [what: string, lobby: Changes, outcome: string | undefined, next: string][] = [
   ['counted as won', lobbyAfter, 'win', 'find-opponent:-1::4'],
+  [
+    'counted although a token came back meanwhile',
+    { ...lobbyAfter, 'Account.LiveTokens': 5 },
+    'win',
+    'find-opponent:-1::5',
+  ],
   ['counted as lost', { ...lobbyAfter, 'Arena.LiveLobby.DailyProgress.Victories': 1 }, 'loss', 'find-opponent:-1::4'],
   [
     'given up where another match was fought',
