@@ -57,7 +57,7 @@ export interface Match {
 export const LOBBY = 'LiveArenaDialogContext'
 const RESULT = 'BattleFinishLiveArenaDialogContext'
 const RANKED_WINDOW = 4 * HOUR_MS
-const TURN = 30_000
+export const TURN = 30_000
 /** Without Auto, a battle is given up after this time. */
 const UNATTENDED_BATTLE = 2 * MINUTE_MS
 const TEAM = 5

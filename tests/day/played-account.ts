@@ -2,6 +2,7 @@ import type { OperationRecord } from '../../app/core/runs/operation-record.ts'
 import type { ActionRun } from '../../app/shared/action-runs.ts'
 import type { RoutineStatus } from '../../app/shared/routine.ts'
 import { instantOf, lastMidnight, MINUTE_MS } from '../../app/shared/time.ts'
+import { TURN } from '../../simulator/game/live-arena.ts'
 import type { AccountRecord } from '../../simulator/test-game.ts'
 import type { BookEntry } from './books.ts'
 import { breaksReserve } from './limits.ts'
@@ -69,14 +70,15 @@ export function follow(played: PlayedAccount, account: AccountRecord, isExcused:
   const leftOver = [...possibleSince].filter(([, since]) => now - since > LATE_MS).map(([offer]) => offer)
   Object.assign(day, { last: account, until: now, leftOver, routine })
 
-  const { match } = account.liveArena
-  const isFighting = account.background?.hasEnded === false || (match !== null && match.phase !== 'result')
-  const isIdle = possibleSince.size > 0 && !isFighting && now - lastEnd(played, now) > BREATH_MS
+  const isIdle = possibleSince.size > 0 && now - Math.max(...endsOf(played, account, now)) > BREATH_MS
   if (isIdle && !isExcused) idle.push({ at: now, offers: [...possibleSince.keys()] })
 }
 
-/** When its last command ended; now while one runs. */
-function lastEnd({ runs }: PlayedAccount, now: number): number {
-  const ends = [...runs.values()].map(({ status, finishedAt }) => (status === 'running' ? now : instantOf(finishedAt)))
-  return Math.max(...ends)
+/** When its commands ended, and the battles that went on without one; now for what goes on. */
+function endsOf({ runs }: PlayedAccount, { background, liveArena: { match } }: AccountRecord, now: number): number[] {
+  return [
+    ...[...runs.values()].map(({ status, finishedAt }) => (status === 'running' ? now : instantOf(finishedAt))),
+    ...(background ? [background.hasEnded ? background.startedAt + background.fought * background.battleMs : now] : []),
+    ...(match ? [match.phase === 'result' ? match.actsAt - TURN : now] : []),
+  ]
 }

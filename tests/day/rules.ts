@@ -147,7 +147,7 @@ export const rules: Rule[] = [
 ]
 
 interface Command {
-  /** Its action, and its step where it is of the Live Arena. */
+  /** Its action, and what it is about where it is of the Live Arena. */
   what: string
   begunAt: number
   endedAt: number
@@ -159,7 +159,7 @@ interface Command {
  * The engine itself chooses what it does on each: after one that was free, such as a new list of opponents, the next is
  * another. So is each battle in the dungeons, which it counts.
  */
-const VISITS = ['grim-forest-daily', 'classic-arena-farm', 'tag-arena-farm']
+const VISITS = ['grim-forest-daily', 'classic-arena-farm', 'tag-arena-farm', 'quest-claim-all']
 
 const LIVE_ARENA = 'live-arena-match'
 const SEARCH = `${LIVE_ARENA} find-opponent`
@@ -172,7 +172,7 @@ function commandsOf(log: LogLine[]): Map<number, Command[]> {
     const last = own.at(-1)
     if (event === 'action') {
       const { action, liveArenaAction } = JSON.parse(text)
-      const what = [action, liveArenaAction?.step].filter(Boolean).join(' ')
+      const what = [action, liveArenaAction?.step, liveArenaAction?.matchId].filter(Boolean).join(' ')
       own.push({ what, begunAt: instantOf(at), endedAt: Number.POSITIVE_INFINITY, shownAt: 0 })
     }
     const isEnd = event === 'report' || (event === 'end' && name === 'action-host')
