@@ -24,7 +24,7 @@ export function CryptTeams({ client }: { client: Client }) {
   const { accountId = 0, identity, open } = validatedSource(client)
   const { answer, error, isLasting, adopt } = useAnswer({
     about: open ? `${accountId}:${identity}` : null,
-    again: use(IsReadContext),
+    chance: use(IsReadContext),
     ask: async () => {
       const { getSquadGear, getSquadGearArea } = window.api
       const [catalog, view] = await Promise.all([getSquadGear(accountId), getSquadGearArea(accountId, AREA)])

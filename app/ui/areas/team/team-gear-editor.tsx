@@ -43,7 +43,7 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
   const { nameOf } = useChampions()
   const { answer, error, isLasting, adopt } = useAnswer({
     about: accountId === null ? null : `${accountId}:${area}`,
-    again: use(IsReadContext),
+    chance: use(IsReadContext),
     ask: async () => {
       const { getSquadGear, getSquadGearArea } = window.api
       const id = accountId ?? 0
