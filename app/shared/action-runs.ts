@@ -10,6 +10,12 @@ import { type Infer, integerIn, nullable, oneOf, record, textOf } from './shape.
  */
 export type RunStatus = 'running' | 'succeeded' | 'not-executed' | 'uncertain' | 'failed'
 
+/** What the core adds to the output of a run that may have changed the game. Nobody reads it as the engine's own word. */
+export const NOT_VERIFIED = 'Command did not verify success. Check the game state in game; nothing was retried.'
+export function uncertainOutcome(accountId: number | string, target: string): string {
+  return `Uncertain outcome. Account ${accountId} keeps running; ${target} is held until a fresh read reconciles it. Nothing is retried or replayed.`
+}
+
 /** One run of one action for one account: a row of the action journal. */
 export interface ActionRun {
   id: string

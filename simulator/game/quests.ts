@@ -66,6 +66,7 @@ const advancedQuests: Record<number, QuestKind[]> = {
     { prototype: 5367000, objective: crafting },
     { prototype: 5367004, objective: doing(24, 1) },
     { prototype: 5367005, objective: crafting },
+    { prototype: 5367006, objective: doing(46, 1) },
   ],
   8: [
     { prototype: 5368000, objective: battle({ AreaTypeId: 10, OnlyVictory: true, CountRequired: 2 }) },

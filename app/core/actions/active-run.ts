@@ -1,5 +1,5 @@
 import type { ActionRequest } from '../../shared/action-request.ts'
-import type { ActionRun, RunStatus } from '../../shared/action-runs.ts'
+import { type ActionRun, NOT_VERIFIED, type RunStatus } from '../../shared/action-runs.ts'
 import { actionRow } from '../../shared/actions.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
 import type { After } from '../engine/after.ts'
@@ -15,13 +15,11 @@ export interface RunEnd {
   says?: string
 }
 
-const UNVERIFIED = '\nCommand did not verify success. Check the game state in game; nothing was retried.'
-
 /** What an exit code of the engine means; null when there was none. */
 export function endFor(exitCode: number | null): RunEnd {
   if (exitCode === 0) return { status: 'succeeded', exitCode }
   if (exitCode === 3) return { status: 'not-executed', exitCode }
-  return { status: 'uncertain', exitCode, says: UNVERIFIED }
+  return { status: 'uncertain', exitCode, says: `\n${NOT_VERIFIED}` }
 }
 
 interface ActiveRunOptions {

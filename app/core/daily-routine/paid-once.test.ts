@@ -2,6 +2,7 @@ import assert from 'node:assert/strict'
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { describe, mock, test } from 'node:test'
+import { keepProgramsInside } from '../../../simulator/inner-programs.ts'
 import type { ActionFault } from '../../../simulator/scenario.ts'
 import { SPENDING_ACTIONS } from '../../shared/actions.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../shared/time.ts'
@@ -9,6 +10,7 @@ import { PayingAccounts, type Try } from './test-paying-accounts.ts'
 import { payments } from './test-payments.ts'
 
 mock.method(console, 'log', () => {})
+keepProgramsInside()
 // Nobody here has to wait for the disk.
 mock.method(fs, 'fsyncSync', () => {})
 syncBuiltinESMExports()
@@ -40,13 +42,17 @@ const interruptions: Interruption[] = [
       await play.restartAccounts()
     },
   },
-  { name: 'the core is killed while it runs', happen: play => play.killCore() },
+  { name: 'the core is killed while it runs', happen: play => play.openAnotherCore({ isKilled: true }) },
   {
     name: 'the core is killed right after it',
     async happen(play) {
       await play.letEnd()
-      await play.killCore()
+      await play.openAnotherCore({ isKilled: true })
     },
+  },
+  {
+    name: 'Corvane is closed while it runs, and opened again',
+    happen: play => play.openAnotherCore({ isKilled: false }),
   },
   { name: 'the engine dies before it reports', fault: { report: 'dies' }, happen: play => play.letEnd() },
   {
@@ -138,7 +144,7 @@ test('each action that costs something has its row among the payments', () => {
   )
 })
 
-// Much of it is waiting for processes.
+// Side by side, because much of it is waiting for the games.
 describe('what is paid is paid once, and work goes on', { concurrency: 4 }, () => {
   for (const { name, happen, isUnpaid, readEveryMs, ...trouble } of interruptions)
     test(`when the game shows it 10 s late and ${name}`, async t => {

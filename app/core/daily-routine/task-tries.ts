@@ -1,7 +1,7 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { canonical } from '../../shared/canonical.ts'
-import { RUN_ORDER_AREA_ACTIONS, RUN_ORDER_AREAS, type RunOrderArea } from '../../shared/run-order.ts'
+import { areaOf, type RunOrderArea } from '../../shared/run-order.ts'
 import { MINUTE_MS, utcDay } from '../../shared/time.ts'
 import { retryDelay } from '../runs/retry-delay.ts'
 import type { RoutineFacts, TaskTry } from './routine-facts.ts'
@@ -72,6 +72,6 @@ const policyOf: Record<RunOrderArea, keyof RoutinePolicies> = {
 }
 
 function settingOf(action: ActionName, { policies, now }: RoutineFacts): string {
-  const area = RUN_ORDER_AREAS.find(one => RUN_ORDER_AREA_ACTIONS[one].includes(action))
+  const area = areaOf(action)
   return canonical([utcDay(now), area && policies[policyOf[area]]])
 }

@@ -130,10 +130,13 @@ export class PayingAccounts {
     this.#startAccounts()
   }
 
-  async killCore(): Promise<void> {
+  /** Another core finds what the last one left: all that it could write down at its end, or what was there when it was killed. */
+  async openAnotherCore({ isKilled }: { isKilled: boolean }): Promise<void> {
     this.#areHeld = false
+    const last = this.core
+    if (!isKilled) last.stop()
     this.#profiles.push(copyProfile(this.#profiles.at(-1) as string))
-    this.core.stop()
+    if (isKilled) last.stop()
     this.core = this.#openCore()
     await this.#findClients()
     this.#startAccounts()

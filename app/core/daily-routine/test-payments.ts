@@ -304,7 +304,16 @@ export const payments: Payment[] = [
       }),
   },
   {
-    what: 'materials for the Forge',
+    what: 'materials for a relic',
+    action: 'forge-craft',
+    stock: { 4100: 400 },
+    quests: [7],
+    isDaily: true,
+    save: ({ forge }, id) =>
+      forge.update(id, { enabled: true, relicSlots: [4100, 4100, 4100, 4100], dailyAttempts: 3 }),
+  },
+  {
+    what: 'materials for an artifact',
     action: 'forge-craft',
     stock: { 601: 400 },
     quests: [7],

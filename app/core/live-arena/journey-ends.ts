@@ -48,12 +48,11 @@ export function endInLobby(record: LiveArenaRecord, lobby: ArenaSample): LiveAre
 }
 
 function outcomeInLobby(
-  { dayKey, startTokens, liveBinding }: LiveArenaJourney,
-  { dayKey: today, tokens, usage }: ArenaSample,
+  { dayKey, liveBinding }: LiveArenaJourney,
+  { dayKey: today, usage }: ArenaSample,
 ): MatchOutcome | null {
   const { startBattles, startVictories } = liveBinding ?? {}
-  if (!usage || dayKey !== today || tokens !== startTokens - 1 || usage.fights !== (startBattles ?? Number.NaN) + 1)
-    return null
+  if (!usage || dayKey !== today || usage.fights !== (startBattles ?? Number.NaN) + 1) return null
   const won = usage.fights - usage.losses - (startVictories ?? Number.NaN)
   return won === 1 ? 'win' : won === 0 ? 'loss' : null
 }

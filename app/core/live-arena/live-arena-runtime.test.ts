@@ -158,9 +158,10 @@ function startArena(t: TestContext, { at = noon } = {}) {
 }
 
 test('a match is played from the lobby to its result, and every step is taken once', t => {
-  const { take, history } = startArena(t)
+  const { take, look, history } = startArena(t)
   assert.equal(take({}), 'find-opponent:-1::5')
   assert.equal(take(searching), 'Awaiting an assigned match')
+  assert.equal(look(searching).brief, 'looking for an opponent')
   assert.equal(take(draft({})), 'pick:1:m1:5')
   assert.equal(take(draft({})), 'Awaiting authoritative selection readback')
   assert.equal(take(draft({ OurHeroes: [hero(1)], OurTurn: false, Revision: 2 })), 'Awaiting opponent')
@@ -320,6 +321,12 @@ for (const [cause, shown] of uncounted)
 
 const idleLobbies: [what: string, lobby: Changes, outcome: string | undefined, next: string][] = [
   ['counted as won', lobbyAfter, 'win', 'find-opponent:-1::4'],
+  [
+    'counted although a token came back meanwhile',
+    { ...lobbyAfter, 'Account.LiveTokens': 5 },
+    'win',
+    'find-opponent:-1::5',
+  ],
   ['counted as lost', { ...lobbyAfter, 'Arena.LiveLobby.DailyProgress.Victories': 1 }, 'loss', 'find-opponent:-1::4'],
   [
     'given up where another match was fought',

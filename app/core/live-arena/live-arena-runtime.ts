@@ -49,6 +49,17 @@ interface Reservation {
 
 const OFF = 'Live Arena is off.'
 
+/** What the operator reads while the game has yet to show what comes next. */
+const UNDER_WAY: Record<LiveArenaObservation['phase'], string> = {
+  lobby: 'waits for its last step to show',
+  matchmaking: 'looking for an opponent',
+  pick: 'champions are being picked',
+  ban: 'champions are being banned',
+  leader: 'leaders are being chosen',
+  battle: 'its battle goes on',
+  result: 'its match is over',
+}
+
 /** Turns each fresh sample of an account into one step in its Live Arena, at the most. */
 export class LiveArenaRuntime {
   readonly #session: LiveArenaSession
@@ -176,7 +187,7 @@ export class LiveArenaRuntime {
   #followMatch(sample: Sample): LiveArenaTask {
     const { state, account, facts } = sample
     const { seen, dismissal } = readMatch({ state, account, facts, journey: this.#journeyOf(facts.accountId) })
-    if (typeof seen === 'string') return blocked(seen)
+    if (typeof seen === 'string' || Array.isArray(seen)) return blocked(seen)
     const task = this.#advance(seen, sample)
     return dismissal && this.#journeyOf(facts.accountId)?.outcome ? this.#dismiss(dismissal, sample) : task
   }
@@ -221,8 +232,8 @@ export class LiveArenaRuntime {
 
   #advance(observation: LiveArenaObservation, sample: Sample): LiveArenaTask {
     const { facts, policy, now, mode } = sample
-    const { reason, action } = this.#session.advance(facts.accountId, { observation, policy, now }, mode)
-    if (!action) return blocked(reason)
+    const { kind, reason, action } = this.#session.advance(facts.accountId, { observation, policy, now }, mode)
+    if (!action) return blocked(kind === 'wait' ? [reason, UNDER_WAY[observation.phase]] : reason)
     const task = taskOf(action, sample)
     if (mode.dispatch && task.state === 'refused') this.#session.putBack(facts.accountId)
     return task

@@ -1,5 +1,5 @@
 import { type LiveArenaStep, liveArenaStep, liveArenaStepKey } from '../../shared/live-arena-step.ts'
-import type { RoutineSelection } from '../../shared/routine.ts'
+import { type RoutineSelection, reasonOf, type Why } from '../../shared/routine.ts'
 import type { LiveArenaPolicy } from '../../shared/settings/live-arena.ts'
 import { fits } from '../../shared/shape.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
@@ -38,8 +38,8 @@ export function ready({
   }
 }
 
-export function blocked(cause: string): LiveArenaTask {
-  return { action: 'live-arena-match', state: 'refused', cause, skipped: [] }
+export function blocked(why: Why): LiveArenaTask {
+  return { action: 'live-arena-match', state: 'refused', ...reasonOf(why), skipped: [] }
 }
 
 interface StepFacts {

@@ -42,7 +42,7 @@ function wayToLobby({ state, facts, now, closedUntil }: LobbyVisit): LiveArenaTa
   if (closedUntil > now) return blocked(windowClosedUntil(closedUntil))
   return villageVisible(state)
     ? ready({ step: 'open', tokens: facts.tokens })
-    : blocked('Awaiting a safe foreground to open Live Arena.')
+    : blocked(['Awaiting a safe foreground to open Live Arena.', 'waits for Bastion'])
 }
 
 function nextReward({ Rewards: rewards }: LiveLobby, { facts, record }: LobbyVisit): LobbyReading | null {

@@ -1,4 +1,5 @@
 import type { LiveArenaStep } from '../../shared/live-arena-step.ts'
+import type { Why } from '../../shared/routine.ts'
 import { showsView } from '../../shared/snapshot/reading.ts'
 import type {
   LiveDraft,
@@ -29,7 +30,7 @@ export type Dismissal = Pick<LiveArenaStep, 'step' | 'matchId' | 'revision'>
 
 interface MatchReading {
   /** The match in front as the rules read it, or why it is left alone. */
-  seen: LiveArenaObservation | string
+  seen: LiveArenaObservation | Why
   /** Takes the result away that is in front. */
   dismissal?: Dismissal
 }
@@ -69,7 +70,10 @@ export function readMatch(sample: MatchSample): MatchReading {
   return { seen: phase ? observe(front, phase) : NOTHING_OWNED }
 }
 
-const NOTHING_OWNED = 'Awaiting an owned Live Arena draft or a result with the same battle setup ID.'
+const NOTHING_OWNED: Why = [
+  'Awaiting an owned Live Arena draft or a result with the same battle setup ID.',
+  'waits for its match to show',
+]
 
 function frontOf(sample: MatchSample & { journey: LiveArenaJourney }, match: LiveMatch): Front {
   const { journey } = sample
@@ -148,7 +152,7 @@ export function leftoverOf(state: SnapshotState): Dismissal | null {
   return resultIn(state, match)?.dismissal ?? null
 }
 
-const NO_OWNED_RESULT = 'Awaiting an owned Live Arena result.'
+const NO_OWNED_RESULT: Why = ['Awaiting an owned Live Arena result.', 'waits for the result of its match']
 
 function phaseOf({ match, journey, binding, matchId }: Front): Phase | null {
   const { Combat: combat, Draft: draft, MatchmakingRevision, WinStreakDontAskAgain: dontShowAgain } = match
@@ -199,6 +203,6 @@ function observe(
   }
 }
 
-function refuse(seen: string): MatchReading {
+function refuse(seen: Why): MatchReading {
   return { seen }
 }

@@ -1,4 +1,5 @@
 import type { AccountIdentity, ObservedClientView } from '../../shared/observation.ts'
+import { routineCodes } from '../../shared/routine.ts'
 import { anything, fits, INT32_MAX, integerIn, record, textOf } from '../../shared/shape.ts'
 import { DAILY_POLICY_FRESH_MS, instantOf, isFreshTime } from '../../shared/time.ts'
 
@@ -35,43 +36,41 @@ export function authorizeDailyPolicyRequest(
   const identity = validateDailyPolicyRequest(request)
   const { pid, sessionId, accountId } = identity
   const client = clients.get(pid)
-  if (!client) refuse('CLIENT_UNKNOWN', `no observed client for PID ${pid}; the policy request is refused.`)
+  if (!client) refuse(`DAILY_POLICY_CLIENT_UNKNOWN: no observed client for PID ${pid}; the policy request is refused.`)
   if (client.phase !== 'attached')
     refuse(
-      'CLIENT_NOT_ATTACHED',
-      `the observer for PID ${pid} is "${client.phase}", not attached; the policy request is refused.`,
+      `DAILY_POLICY_CLIENT_NOT_ATTACHED: the observer for PID ${pid} is "${client.phase}", not attached; the policy request is refused.`,
     )
   if (!client.result?.ok)
     refuse(
-      'SNAPSHOT_UNAVAILABLE',
-      `PID ${pid} has no successful contract-validated snapshot; the policy request is refused.`,
+      `DAILY_POLICY_SNAPSHOT_UNAVAILABLE: PID ${pid} has no successful contract-validated snapshot; the policy request is refused.`,
     )
   const { snapshot } = client.result
   if (snapshot.pid !== pid)
     refuse(
-      'IDENTITY_MISMATCH',
-      `the validated snapshot reports PID ${snapshot.pid}, not ${pid}; the policy request is refused.`,
+      `${routineCodes.otherProcess}: the validated snapshot reports PID ${snapshot.pid}, not ${pid}; the policy request is refused.`,
     )
   if (client.sessionId !== sessionId)
-    refuse('SESSION_MISMATCH', 'the observation session does not match this client; the policy request is refused.')
+    refuse(
+      `${routineCodes.otherSession}: the observation session does not match this client; the policy request is refused.`,
+    )
   const account = snapshot.state.Account
   if (!account)
     refuse(
-      'ACCOUNT_UNAVAILABLE',
-      `the validated snapshot for PID ${pid} does not identify an account; the policy request is refused.`,
+      `DAILY_POLICY_ACCOUNT_UNAVAILABLE: the validated snapshot for PID ${pid} does not identify an account; the policy request is refused.`,
     )
   if (account.AccountId !== accountId)
     refuse(
-      'ACCOUNT_MISMATCH',
-      `the validated snapshot for PID ${pid} observed account ${account.AccountId}, not ${accountId}; the policy request is refused.`,
+      `${routineCodes.otherAccount}: the validated snapshot for PID ${pid} observed account ${account.AccountId}, not ${accountId}; the policy request is refused.`,
     )
   if (!isFreshTime(client.sampledAt, now, freshMs))
     refuse(
-      'SAMPLE_STALE',
-      `the last successful sample for PID ${pid} is ${ageText(now - instantOf(client.sampledAt))} old; policy requests need one fresher than ${freshMs / 1000}s.`,
+      `DAILY_POLICY_SAMPLE_STALE: the last successful sample for PID ${pid} is ${ageText(now - instantOf(client.sampledAt))} old; policy requests need one fresher than ${freshMs / 1000}s.`,
     )
   if (!isFreshTime(snapshot.captured_utc, now, freshMs))
-    refuse('SAMPLE_STALE', 'the snapshot capture time is missing, stale or in the future; wait for a fresh read.')
+    refuse(
+      'DAILY_POLICY_SAMPLE_STALE: the snapshot capture time is missing, stale or in the future; wait for a fresh read.',
+    )
   return identity
 }
 
@@ -85,8 +84,8 @@ export function isAdmitted(identity: AccountIdentity, options: GateOptions): boo
   }
 }
 
-function refuse(code: string, sentence: string): never {
-  throw new Error(`DAILY_POLICY_${code}: ${sentence}`)
+function refuse(reason: string): never {
+  throw new Error(reason)
 }
 
 function ageText(age: number): string {

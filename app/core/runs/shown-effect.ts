@@ -69,23 +69,19 @@ function changes(action: ActionName, before: Shown, after: Shown): [earlier: num
   })
 }
 
+/** What an account has of these stands beside its other balances. */
+const members = new Map<number, 'Energy' | 'Silver' | 'Gems' | 'ClassicTokens' | 'TagTokens' | 'LiveTokens'>([
+  [resource.energy, 'Energy'],
+  [resource.silver, 'Silver'],
+  [resource.gem, 'Gems'],
+  [resource.classicToken, 'ClassicTokens'],
+  [resource.tagToken, 'TagTokens'],
+  [resource.liveToken, 'LiveTokens'],
+])
+
 function amountOf(account: SnapshotAccount, type: number): number | null {
-  switch (type) {
-    case resource.energy:
-      return account.Energy
-    case resource.silver:
-      return account.Silver
-    case resource.gem:
-      return account.Gems
-    case resource.classicToken:
-      return account.ClassicTokens
-    case resource.tagToken:
-      return account.TagTokens
-    case resource.liveToken:
-      return account.LiveTokens
-    default:
-      return resourceAmount(account, type)
-  }
+  const member = members.get(type)
+  return member ? account[member] : resourceAmount(account, type)
 }
 
 /** Grows with everything that the game counts towards the quest. */

@@ -29,7 +29,7 @@ export function accountFault(client: Client, now: number): string | null {
 }
 
 /** Failures of the engine, in as many words as a card has room for */
-const SHORT: Record<string, string> = {
+export const FAULTS_IN_SHORT: Record<string, string> = {
   ENGINE_CONNECT_REFUSED: 'Engine silent',
   ENGINE_BAD_RESPONSE: 'Engine unreadable',
   ENGINE_SCHEMA_INVALID: 'Engine unreadable',
@@ -40,6 +40,6 @@ const SHORT: Record<string, string> = {
 
 export function faultInShort(fault: string, { error, readAt }: Client): string {
   const [, code = '', message = fault] = /^([A-Z_]+): (.*)$/s.exec(fault) ?? []
-  const reason = SHORT[error?.code ?? code] ?? message.replace(/\.$/, '')
+  const reason = FAULTS_IN_SHORT[error?.code ?? code] ?? message.replace(/\.$/, '')
   return readAt ? `${reason}, last read ${readAt}` : reason
 }

@@ -72,13 +72,10 @@ export function boardRow(area: RunOrderArea, facts: BoardFacts): BoardRow {
 }
 
 function tell(area: RunOrderArea, reason: Reason, runs: ActionRun[], now: number): RowReason {
-  const next = reason.nextTry?.at ?? null
+  const at = reason.nextTry?.at
+  const next = at ? withWallTimes(at, now) : null
   const whole = [lastTry(reason, runs), reason.cause, next && `Next try at ${next}`].filter(Boolean).join('\n')
-  return {
-    brief: withWallTimes(inShort(reason, runs, area), now),
-    next: next && withWallTimes(next, now),
-    whole: withWallTimes(whole, now),
-  }
+  return { brief: withWallTimes(inShort(reason, runs, area), now), next, whole: withWallTimes(whole, now) }
 }
 
 /** Null for a badge that has run out */

@@ -19,7 +19,7 @@ export interface AccountHold {
   pendingGame?: boolean
 }
 
-const HOLD_REASON_TEXTS: Record<string, string> = {
+export const HOLD_REASON_TEXTS: Record<string, string> = {
   ARENA_OPPONENT_RESULT_UNCONFIRMED: 'Raid has yet to confirm this opponent’s result.',
   TOKEN_DEBIT_NOT_EXPECTED:
     'The run started without a token debit to compare. The current balance cannot verify the result.',

@@ -1,4 +1,11 @@
-import type { ActionOutcome, ActionRun, ActionSuccess, MarketPurchase } from '../../shared/action-runs.ts'
+import {
+  type ActionOutcome,
+  type ActionRun,
+  type ActionSuccess,
+  type MarketPurchase,
+  NOT_VERIFIED,
+  uncertainOutcome,
+} from '../../shared/action-runs.ts'
 import type { ActionName, ActionResults } from '../../shared/actions.ts'
 import { lineForm } from '../../shared/line-form.ts'
 import { readOnce } from '../../shared/read-once.ts'
@@ -167,11 +174,7 @@ const TECHNICAL_LINE_PREFIXES = [
   'grim-forest-navigation:',
 ]
 
-/** What the core itself appends to a run whose outcome is in doubt. */
-const NOT_VERIFIED = 'Command did not verify success. Check the game state in game; nothing was retried.'
-const readUncertainty = lineForm(
-  'Uncertain outcome. Account <account:digits> keeps running; <target> is held until a fresh read reconciles it. Nothing is retried or replayed.',
-)
+const readUncertainty = lineForm(uncertainOutcome('<account:digits>', '<target>'))
 
 /** A line for developers, which tells nothing of how a run ended */
 export function isTechnical(line: string): boolean {

@@ -72,6 +72,7 @@ const cases: [what: string, quests: QuestRow[], action: string, expected: object
     {
       state: 'refused',
       cause: 'objective requires 3 points — the proven Campaign daily quest shape requires 7',
+      brief: 'the quest is not as expected',
     },
   ],
   [
@@ -81,7 +82,6 @@ const cases: [what: string, quests: QuestRow[], action: string, expected: object
     {
       state: 'complete',
       cause: 'reward unclaimed: see Account Settings, Quest rewards — quest 110000 is already complete (3/3 points)',
-      brief: 'unclaimed: Account Settings, Quest rewards',
       doneUntil: Date.parse(TONIGHT),
     },
   ],

@@ -1,4 +1,4 @@
-import type { RoutineSelection } from '../../../shared/routine.ts'
+import type { RoutineSelection, Why } from '../../../shared/routine.ts'
 import { liveArenaReadiness } from '../../live-arena/live-arena-readiness.ts'
 import {
   liveArenaChestOverlayVisible,
@@ -36,7 +36,12 @@ export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | nul
   const wait = hasChest
     ? 'waiting for the Live Arena reward chest overlay to close'
     : 'waiting for the foreground Live Arena match to finish'
-  return refused(retry ?? ((isOn(policies.liveArena) && task?.cause) || wait), GOES_ON)
+  const told = isOn(policies.liveArena) && task ? whyOf(task) : null
+  return refused(retry ?? told ?? wait, GOES_ON)
+}
+
+function whyOf({ cause, brief }: RoutineRow): Why | null {
+  return cause && brief ? [cause, brief] : cause
 }
 
 function isOn(policy: RoutinePolicies['liveArena']): boolean {
