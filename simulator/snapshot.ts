@@ -10,7 +10,7 @@ import {
   type SnapshotState,
   type ViewIdentity,
 } from '../app/shared/snapshot/snapshot.ts'
-import { lastMidnight, nextMidnight, stamp, utcDay } from '../app/shared/time.ts'
+import { instantOf, lastMidnight, nextMidnight, stamp, utcDay } from '../app/shared/time.ts'
 import { type Account, openCrypts, PLAYTIME, PLAYTIME_REWARDS } from './game/account.ts'
 import { type ArenaPage, FREE_REFRESH_EVERY } from './game/arena.ts'
 import { readDemonLord } from './game/demon-lord.ts'
@@ -40,11 +40,11 @@ export function readClient(client: Client, now: number, clock = now): SnapshotEn
       capabilities: [{ capability: 'actions', enabled: true, cause: null }],
       flaps: [],
     },
-    state: readState(client, now),
+    state: readState(client, now, clock),
   }
 }
 
-/** The same with every champion of the account. */
+/** What it says when it is asked for every champion of the account, too. */
 export function readClientWithRoster(client: Client, now: number, clock = now): SnapshotEnvelope {
   const envelope = readClient(client, now, clock)
   if (!client.account) return envelope
@@ -57,10 +57,10 @@ export function readClientWithRoster(client: Client, now: number, clock = now): 
   return envelope
 }
 
-function readState(client: Client, now: number): SnapshotState {
+function readState(client: Client, now: number, clock: number): SnapshotState {
   const { pid, startedUtc, account, screens } = client
   const read = {
-    Account: account && readAccount(account, now),
+    Account: account && readAccount(account, now, clock),
     Arena: account && readArena(account, screens, now),
     Quests: account && { TotalCount: account.quests.length, Quests: account.quests },
     Views: screens.map(readView),
@@ -90,7 +90,7 @@ function readState(client: Client, now: number): SnapshotState {
   }
 }
 
-function readAccount(account: Account, now: number): SnapshotAccount {
+function readAccount(account: Account, now: number, clock: number): SnapshotAccount {
   const { id, stock } = account
   const today = lastMidnight(now)
   const { revision, refreshesAt } = marketStock(now)
@@ -113,7 +113,7 @@ function readAccount(account: Account, now: number): SnapshotAccount {
     },
     DemonLord: readDemonLord(account.demonLord, stock, now),
     DoomTower: readDoomTower(account.doomTower, account.background, now),
-    ArenaInbox: { AsOfUtc: stamp(now), Error: null, Items: account.inbox },
+    ArenaInbox: readInbox(account, clock),
     PlaytimeRewards: {
       Collected: account.playtimeCollected,
       Total: PLAYTIME_REWARDS,
@@ -123,6 +123,12 @@ function readAccount(account: Account, now: number): SnapshotAccount {
     MarketStock: { Revision: revision, NextRefreshUtc: stamp(refreshesAt) },
     ResourceBalances: stock.entries().map(([type, amount]) => balance(type, amount)),
   }
+}
+
+/** The engine runs on the machine that plays, and tells by its clock what has not expired. */
+function readInbox({ inbox }: Account, clock: number): SnapshotAccount['ArenaInbox'] {
+  const items = inbox.filter(({ ExpiresUtc }) => instantOf(ExpiresUtc) > clock)
+  return { AsOfUtc: stamp(clock), Error: null, Items: items }
 }
 
 function readArena(account: Account, screens: readonly string[], now: number): SnapshotArena {

@@ -57,6 +57,12 @@ test('an observer serves its client, departs as the scenario says and ends with 
   const { observer, read, readState } = await observe(7001)
   assert.equal((await readState()).Account?.AccountId, 70_001)
 
+  // All that the engine stamps goes by the clock of the machine, also where that is wrong.
+  game.change({ clockErrorMs: 3_600_000 })
+  const { captured_utc, state } = (await (await read('state')).json()) as SnapshotEnvelope
+  assert.equal(state.Account?.ArenaInbox.AsOfUtc, captured_utc)
+  game.change({ clockErrorMs: 0 })
+
   game.change({ clients: { 7001: { answers: { state: { status: 500, body: 'no JSON' } } } } })
   assert.deepEqual([(await read('state')).status, await (await read('state')).text()], [500, 'no JSON'])
   game.change({ clients: { 7001: { answers: { state: { status: null, body: null } } } } })

@@ -32,7 +32,11 @@ function follow(changes: Partial<Followers> = {}) {
       reads: { pending: () => null, finish: note('finishHoldRead') },
       bot: { retireClient: (pid, next) => void calls.push(`retireClient ${pid} ${next?.accountId}`) },
       hosts: { stop: note('stopHost'), recover: note('recoverIdleHost') },
-      accounts: { isEnabled: () => true, mode: () => ({ mode: 'paused', pid: 7, sessionId: '', since: '' }) },
+      accounts: {
+        isEnabled: () => true,
+        isElsewhere: accountId => accountId === 71,
+        mode: () => ({ mode: 'paused', pid: 7, sessionId: '', since: '' }),
+      },
       pickups: { collect: note('collectPendingRewards') },
       observeClient: note('observeClient'),
     },
@@ -81,6 +85,19 @@ const ways: { name: string; changes?: Partial<Followers>; result: LegResult; exp
       'recoverIdleHost',
       'evaluate',
       ...work,
+    ],
+  },
+  {
+    name: 'an account that is started on another client counts for nothing, and resets nothing',
+    result: sample({ account: 71 }),
+    expected: [
+      'retireClient 7 71',
+      'squadGear',
+      'profiles',
+      ...followUp,
+      'autoStart',
+      'recoverIdleHost',
+      ...work.filter(name => name !== 'resources'),
     ],
   },
   {

@@ -128,6 +128,18 @@ test('a released refill is claimed again only after another look into the inbox'
   assert.equal(select([soon], expiring, released, 3)?.inbox.length, 1)
 })
 
+test('a claim of the last second before midnight is settled on its day when the clock was set back', () => {
+  const midnight = 12 * 3600
+  const before = at(midnight - 0.5, [later])
+  const read = { asOfMs: before.observedAtMs, items: [later] }
+  const now = before.observedAtMs + 1000
+  const { inbox } = withClaim(later, { inventory: read, observation: before, policy, ledger: [], now })
+  const back = at(midnight - 60, [], { tokens: 5 })
+  const [settled] = reconcileLiveInbox(inbox, back, back.observedAtMs, [])
+  assert.deepEqual([settled?.status, settled?.completedResetId], ['complete', back.dayKey])
+  assert.ok(fits(inboxLedger, [settled]))
+})
+
 test('additional refills are counted by the day', () => {
   const first = select([later], additional)
   const more = refill(703, '2026-01-05T00:00:00Z')

@@ -231,8 +231,8 @@ export function resolved(
   { observedAtMs }: ArenaFacts,
   { asOfMs }: InboxInventory,
 ): InboxLedgerRow[] {
-  // The ledger stays in order when the clock was set back since the claim.
-  const resolvedAtMs = Math.max(observedAtMs, row.issuedAtMs + 1)
+  // The ledger stays in order when the clock was set back since the claim, and names a day that the record has.
+  const resolvedAtMs = Math.max(observedAtMs, row.observedAtMs + 1)
   const settled = {
     ...row,
     status,

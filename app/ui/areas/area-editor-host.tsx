@@ -1,11 +1,10 @@
 import type { RunOrderArea } from '../../shared/run-order.ts'
-import { usePolicyGate } from '../feeds/policy-gate.ts'
+import { IsReadContext, usePolicyGate } from '../feeds/policy-gate.ts'
 import type { EditorPanelProps } from '../navigation/panel-props.ts'
 import { AccountIdContext, TeamGearContext } from '../pieces/editor/area-editor.tsx'
 import { ErrorBoundary } from '../pieces/error-boundary.tsx'
 import { lazyUnit } from '../pieces/lazy-unit.tsx'
 import { areaEditors } from './area-editors.ts'
-import { IsReadContext } from './team/unread-squads.tsx'
 
 const TeamGear = lazyUnit(() => import('./team/team-gear.tsx'), 'TeamGear')
 

@@ -4,7 +4,7 @@ import { AccountRecord, type Change, type RecordSource, type RecordState } from 
 import { useKeyed, useLatest } from './keyed.ts'
 import { useListenable } from './listenable.ts'
 import { onPolicySaved } from './policy-saves.ts'
-import { Poll, TRY_AGAIN_MS } from './poll.ts'
+import { Poll, untilNextTry } from './poll.ts'
 
 export interface AccountPolicySource<Value, Patch> extends RecordSource<Value, Patch> {
   /** Absent while no account is known */
@@ -47,7 +47,7 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
       read: () => record.load(),
       adopt: () => record.state.value !== null && poll.stop(),
       fail: () => {},
-      every: TRY_AGAIN_MS,
+      every: untilNextTry,
     })
     return () => poll.stop()
   }, [record, wanted])

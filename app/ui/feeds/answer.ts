@@ -1,13 +1,15 @@
 import { useEffect } from 'react'
 import { useKeyed, useLatest } from './keyed.ts'
 import { Listenable, useListenable } from './listenable.ts'
-import { Poll, TRY_AGAIN_MS } from './poll.ts'
+import { Poll, untilNextTry } from './poll.ts'
 
 interface Question<Answer> {
   /** What is asked about, such as an account. Null asks nothing; another subject forgets the answer. */
   about: string | null
   /** A change asks once more. The last answer stands meanwhile. */
   again?: unknown
+  /** A change asks at once where there is no whole answer yet: now there may be one. */
+  chance?: unknown
   ask: () => Promise<Answer>
   /** Whether an answer is whole. One that is not is shown all the same, until there is a better one. */
   isWhole?: (answer: Answer) => boolean
@@ -28,9 +30,12 @@ export interface Answered<Answer> extends Known<Answer> {
 
 /** What the core answers to a question that is asked until it is answered, and then no more. */
 export function useAnswer<Answer>(question: Question<Answer>): Answered<Answer> {
-  const { about, again } = question
+  const { about, again, chance } = question
   const latest = useLatest(question)
   const inquiry = useKeyed(String(about), () => new Inquiry<Answer>(latest))
+  // Before the question itself, which would be asked twice at first.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it only tells when
+  useEffect(() => inquiry.hurry(), [inquiry, chance])
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever passes another `again` wants to hear once more
   useEffect(() => (about === null ? undefined : inquiry.ask()), [inquiry, about, again])
   return { ...useListenable(inquiry), adopt: inquiry.adopt }
@@ -47,20 +52,29 @@ class Inquiry<Answer> extends Listenable<Known<Answer>> {
 
   /** Answers with how to call it off. */
   ask(): () => void {
-    if (this.state.error !== null) this.renew({ ...this.state, error: null, isLasting: false })
+    this.#forgetError()
     const poll = new Poll<Answer>({
       read: () => this.#question.current.ask(),
       adopt: answer => this.#take(answer),
       fail: error => this.renew({ ...this.state, error, isLasting: this.state.error !== null }),
-      every: TRY_AGAIN_MS,
+      every: untilNextTry,
     })
     this.#poll = poll
     return () => poll.stop()
   }
 
+  hurry(): void {
+    this.#forgetError()
+    this.#poll?.readNow()
+  }
+
   readonly adopt = (answer: Answer): void => {
     this.#poll?.outdate()
     this.#take(answer)
+  }
+
+  #forgetError(): void {
+    if (this.state.error !== null) this.renew({ ...this.state, error: null, isLasting: false })
   }
 
   #take(answer: Answer): void {

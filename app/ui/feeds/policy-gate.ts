@@ -1,3 +1,4 @@
+import { createContext } from 'react'
 import type { ObservedClientView } from '../../shared/observation.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope } from '../../shared/snapshot/snapshot.ts'
@@ -5,6 +6,9 @@ import { CLOCK_TOLERANCE_MS, DAILY_POLICY_FRESH_MS, instantOf, isFreshTime } fro
 import { sampleAgeMs } from '../words/client-status.ts'
 import { formatAge } from '../words/figures.ts'
 import { useTimed } from './window-clock.ts'
+
+/** Whether the core can read the account whose editor is shown. */
+export const IsReadContext = createContext(true)
 
 /** Why the settings of an account cannot be read or saved right now; nothing when they can. */
 export function usePolicyGate(client: ObservedClientView): string[] {

@@ -1,18 +1,25 @@
 import { messageOf } from '../../shared/message-of.ts'
+import { MINUTE_MS } from '../../shared/time.ts'
 import { onBeat } from './beat.ts'
 import { isWindowHidden, watchWindowVisibility } from './window-visibility.ts'
 
 /** From one read of a poll to the next, unless it says otherwise. */
 export const POLL_RETRY_MS = 1000
 
-/** From one try to the next, for what is read only until it is there. Some tries start a program. */
-export const TRY_AGAIN_MS = 5000
+/**
+ * From one try to the next, for what is read only until it is there: more and more seldom, since some tries start a
+ * program beside the game, and what is missing may be missing for hours.
+ */
+export function untilNextTry(tries: number): number {
+  return Math.min(5000 * 2 ** (tries - 1), MINUTE_MS)
+}
 
 interface PollOptions<Reply> {
   read: () => Promise<Reply>
   adopt: (reply: Reply) => void
   fail: (message: string) => void
-  every?: number
+  /** From one read to the next; a function is told how many there were. */
+  every?: number | ((reads: number) => number)
 }
 
 /**
@@ -25,6 +32,7 @@ export class Poll<Reply> {
   #leave: () => void = () => {}
   #reading = false
   #readsAgain = false
+  #reads = 0
   /** Replies to reads of an earlier round no longer count. */
   #round = 0
   #stopped = false
@@ -36,6 +44,7 @@ export class Poll<Reply> {
 
   /** Reads at once, or as soon as the read under way has ended. */
   readNow(): void {
+    this.#reads = 0
     this.#readsAgain = this.#reading
     if (!this.#reading) this.#wake()
   }
@@ -60,6 +69,7 @@ export class Poll<Reply> {
     const round = this.#round
     const counts = () => !this.#stopped && round === this.#round
     this.#reading = true
+    this.#reads++
     try {
       const reply = await this.#options.read()
       if (counts()) this.#options.adopt(reply)
@@ -75,6 +85,9 @@ export class Poll<Reply> {
     if (this.#readsAgain) {
       this.#readsAgain = false
       this.#wake()
-    } else this.#leave = onBeat(this.#options.every ?? POLL_RETRY_MS, () => this.#wake())
+      return
+    }
+    const { every = POLL_RETRY_MS } = this.#options
+    this.#leave = onBeat(typeof every === 'number' ? every : every(this.#reads), () => this.#wake())
   }
 }

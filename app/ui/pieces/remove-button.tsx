@@ -1,7 +1,6 @@
 import './remove-button.css'
 import type { MouseEvent, ReactNode } from 'react'
 import { Button } from './button.tsx'
-import { handOnFocus } from './hand-on-focus.ts'
 
 interface RemoveButtonProps {
   /** The accessible name */
@@ -18,8 +17,7 @@ export function RemoveButton({ label, disabled, onRemove, children = 'Remove' }:
     const neighbour = row?.nextElementSibling ?? row?.previousElementSibling
     const beside = row?.closest('section')?.querySelectorAll<HTMLElement>(BESIDE_LISTS)
     const next = neighbour?.querySelector<HTMLElement>('.remove') ?? beside?.[beside.length - 1]
-    if (next) next.focus()
-    else handOnFocus(event.currentTarget)
+    next?.focus()
     onRemove()
   }
   return (

@@ -11,7 +11,6 @@ import { tenSeconds, useNowWhen } from '../feeds/window-clock.ts'
 import { Icon } from '../look/icon.tsx'
 import type { AreaPanelProps } from '../navigation/panel-props.ts'
 import { Button } from '../pieces/button.tsx'
-import { handingOnFocus } from '../pieces/hand-on-focus.ts'
 import { AlertBanner } from '../pieces/message.tsx'
 import { sameOrder } from '../pieces/reorder/order.ts'
 import { REORDER_INSTRUCTIONS } from '../pieces/reorder/reorderable-list.tsx'
@@ -129,7 +128,7 @@ const Board = memo(
 function PlanFault({ plan: { fault, isLoaded, startAgain } }: { plan: SavedPlan }) {
   const { busy, refusal, send } = useCommand()
   const action = !isLoaded && (
-    <Button busy={busy} onClick={handingOnFocus(() => send(startAgain))}>
+    <Button busy={busy} onClick={() => send(startAgain)}>
       Start again with the default order
     </Button>
   )

@@ -1,7 +1,9 @@
+import { use } from 'react'
 import { questTeamPreset } from '../../../shared/settings/arena.ts'
 import { fits } from '../../../shared/shape.ts'
 import type { ArenaArea, SquadGearAreaView } from '../../../shared/squad-gear.ts'
 import { useAnswer } from '../../feeds/answer.ts'
+import { IsReadContext } from '../../feeds/policy-gate.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 
 /** A team of four that the player saved in the game */
@@ -18,6 +20,7 @@ export function useQuestTeams({ identity, sessionId }: Client, area: ArenaArea):
   const accountId = identity?.accountId
   const { answer, error } = useAnswer({
     about: accountId === undefined ? null : `${accountId}:${sessionId}`,
+    chance: use(IsReadContext),
     ask: () => window.api.getSquadGearArea(accountId ?? 0, area),
     isWhole: ({ teamIssue }) => teamIssue === null,
   })

@@ -1,6 +1,8 @@
+import { use } from 'react'
 import type { SquadGearAreaView } from '../../../shared/squad-gear.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { fetchChampionCatalog } from '../../feeds/champion-catalog.ts'
+import { IsReadContext } from '../../feeds/policy-gate.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { Field } from '../../pieces/field.tsx'
 import { Note } from '../../pieces/message.tsx'
@@ -16,6 +18,7 @@ export function RareTeam({ client, policy }: { client: Client; policy: DemonLord
   const accountId = identity?.accountId
   const { answer, error } = useAnswer({
     about: accountId === undefined ? null : `${accountId}:${sessionId}`,
+    chance: use(IsReadContext),
     ask: async () => {
       const asked = window.api.getSquadGearArea(accountId ?? 0, 'demon-lord')
       // The grades of the installed game come a moment later.

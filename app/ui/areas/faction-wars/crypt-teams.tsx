@@ -4,13 +4,14 @@ import type { GearSquad, SavedTeam, SquadGearSelection } from '../../../shared/s
 import { validatedSource } from '../../feeds/account-identity.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { useCommand } from '../../feeds/command.ts'
+import { IsReadContext } from '../../feeds/policy-gate.ts'
 import type { Client } from '../../feeds/workspace-mirror.ts'
 import { EmptyFamilyNote, Note, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { Select } from '../../pieces/select.tsx'
 import { FACTION_CRYPTS } from '../../words/factions.ts'
 import { squadChoices, teamChoices } from '../../words/squads.ts'
-import { IsReadContext, UnreadSquads } from '../team/unread-squads.tsx'
+import { UnreadSquads } from '../team/unread-squads.tsx'
 import { PolicyTroubles } from '../unread-policy.tsx'
 import { useEagerChanges } from './eager-changes.ts'
 
@@ -24,7 +25,7 @@ export function CryptTeams({ client }: { client: Client }) {
   const { accountId = 0, identity, open } = validatedSource(client)
   const { answer, error, isLasting, adopt } = useAnswer({
     about: open ? `${accountId}:${identity}` : null,
-    again: use(IsReadContext),
+    chance: use(IsReadContext),
     ask: async () => {
       const { getSquadGear, getSquadGearArea } = window.api
       const [catalog, view] = await Promise.all([getSquadGear(accountId), getSquadGearArea(accountId, AREA)])

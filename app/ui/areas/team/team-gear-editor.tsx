@@ -11,6 +11,7 @@ import { tagPresetIds } from '../../../shared/squad-gear.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { fetchChampionCatalog } from '../../feeds/champion-catalog.ts'
 import { useCommand } from '../../feeds/command.ts'
+import { IsReadContext } from '../../feeds/policy-gate.ts'
 import { Drafts, useUnsaved } from '../../feeds/unsaved.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
 import { EditorFoot } from '../../pieces/editor/area-editor.tsx'
@@ -25,7 +26,7 @@ import { GearLine } from './gear-line.tsx'
 import { judgeGear, targetHeroes } from './gear-verdict.ts'
 import { SavedSquads } from './saved-squads.tsx'
 import { TeamChoice } from './team-choice.tsx'
-import { IsReadContext, UnreadSquads } from './unread-squads.tsx'
+import { UnreadSquads } from './unread-squads.tsx'
 
 const drafts = new Drafts<SquadGearSelection>(
   'team-gear',
@@ -43,7 +44,7 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
   const { nameOf } = useChampions()
   const { answer, error, isLasting, adopt } = useAnswer({
     about: accountId === null ? null : `${accountId}:${area}`,
-    again: use(IsReadContext),
+    chance: use(IsReadContext),
     ask: async () => {
       const { getSquadGear, getSquadGearArea } = window.api
       const id = accountId ?? 0

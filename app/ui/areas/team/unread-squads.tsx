@@ -1,8 +1,6 @@
-import { createContext, use } from 'react'
+import { use } from 'react'
+import { IsReadContext } from '../../feeds/policy-gate.ts'
 import { AlertBanner, Note } from '../../pieces/message.tsx'
-
-/** Whether the core can read the account whose editor is shown. */
-export const IsReadContext = createContext(true)
 
 /** Why there is no team and no gear to choose. While the game is not read, that says nothing of any file. */
 export function UnreadSquads({ accountId, error }: { accountId: number; error: string }) {
