@@ -23,6 +23,7 @@ export function evaluateDemonLordTask(facts: RoutineFacts): RoutineRow | null {
   if (chests > 0)
     return readyTask(TASK, {
       progress: `claimable chests on ${chests} Demon Lord ${chests === 1 ? 'difficulty' : 'difficulties'}, before any key`,
+      brief: `difficulties with chests to claim: ${chests}`,
       targetKey: 'demon-lord:chests',
     })
   if (demonLordHeld)

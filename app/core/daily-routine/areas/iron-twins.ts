@@ -23,6 +23,7 @@ export function evaluateIronTwinsTask({ account, policies, now }: RoutineFacts):
     )
   return readyTask('iron-twins', {
     progress: `stage ${STAGE} background Super Raid, ${keys} fortress keys available, ${ENERGY} energy per attempt (a key on victory only)`,
+    brief: `keys: ${keys}`,
     targetStageId: STAGE,
     targetKey: `iron-twins:${STAGE}`,
   })
