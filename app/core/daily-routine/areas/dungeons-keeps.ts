@@ -47,9 +47,11 @@ export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | nul
         'Dungeon replay waits for available energy and idle Bastion',
         hasEnergy ? AWAITS.bastion : `energy: ${account.Energy}, the reserve is ${energyReserve}`,
       ]
-    return potionMix
-      ? 'Waiting for an open affinity potion quest'
-      : 'Configure a dungeon stage and energy limit or an affinity potion recipe'
+    if (potionMix) return 'Waiting for an open affinity potion quest'
+    return [
+      'Configure a dungeon stage and energy limit or an affinity potion recipe',
+      'choose a dungeon stage or a potion recipe',
+    ]
   }
   const lacksStock = (wantsPotion && !canMix) || (hasStages && !hasEnergy)
   const isUnset = !hasStages && !potionMix

@@ -31,10 +31,14 @@ export function evaluateFactionWarsTask(facts: RoutineFacts): RoutineRow | null 
   if (atBastion && !prerequisite && hasOpenCrypt(policy, facts))
     return ready('Check configured open Crypts for a cleared stage and available keys')
   if (policy.crypts.length === 0)
-    return refusedTask(TASK, 'Configure a cleared Crypt stage in Faction Wars settings', {
-      ...GOES_ON,
-      waitingForOperator: 'setup',
-    })
+    return refusedTask(
+      TASK,
+      ['Configure a cleared Crypt stage in Faction Wars settings', 'choose a cleared Crypt stage'],
+      {
+        ...GOES_ON,
+        waitingForOperator: 'setup',
+      },
+    )
   const wait: Why = prerequisite
     ? tagWaits[prerequisite]
     : [
