@@ -1,5 +1,4 @@
 import { isSupportedAdvancedQuest } from '../../../shared/quests/advanced-quests.ts'
-import type { Why } from '../../../shared/routine.ts'
 import { type ForgePolicy, RELIC_SLOTS } from '../../../shared/settings/forge.ts'
 import type { QuestRow } from '../../../shared/snapshot/quests.ts'
 import { resourceAmount } from '../../../shared/snapshot/reading.ts'
@@ -31,8 +30,8 @@ export function evaluateForgeTask(facts: RoutineFacts): RoutineRow | null {
     return readyTask(TASK, { progress: 'Check approved recipes for the current Forge quest' })
   // Wherever the account stands, this doesn't come by itself.
   if (isUnset(open, blockers, policy)) {
-    const nothing: Why = ['Approve recipes or a Relic mix in Forge settings', 'approve recipes or a Relic mix']
-    return refusedTask(TASK, blockers[0] ?? nothing, { ...GOES_ON, waitingForOperator: 'setup' })
+    const cause = blockers[0] ?? 'Approve recipes or a Relic mix in Forge settings'
+    return refusedTask(TASK, cause, { ...GOES_ON, waitingForOperator: 'setup' })
   }
   const wait = () => {
     if (!quests) return 'Waiting for a complete Advanced quest read'
