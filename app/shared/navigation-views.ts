@@ -22,3 +22,8 @@ export const RECOVERY_SCREENS: ReadonlySet<string> = new Set(
     RECOVERY_ACTIVITY_SCREENS,
   ].flatMap(classes => [...classes]),
 )
+
+/** Whether a screen shows how a battle in front of the player ended. */
+export function isBattleResult(contextClass: string): boolean {
+  return RECOVERY_RESULTS.has(contextClass) || contextClass.startsWith('BattleFinish')
+}

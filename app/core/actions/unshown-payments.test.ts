@@ -110,6 +110,7 @@ test('what an earlier step in the forest has brought does not show that the next
 
 const screens: [what: string, screens: string[], waits: boolean][] = [
   ['during a battle', ['ClientBattleViewContext', 'BattleHUDContext'], true],
+  ['amid news of another battle', ['BattleHUDContext', 'BackgroundBattleFinishedNotificationsContext'], true],
   ['on the result that lies over it', ['ClientBattleViewContext', 'BattleFinishCursedCityDialogContext'], false],
 ]
 

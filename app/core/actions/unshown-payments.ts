@@ -1,6 +1,6 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
 import { type ActionName, actionRow, SPENDING_ACTIONS } from '../../shared/actions.ts'
-import { ACTIVE_BATTLE_VIEWS } from '../../shared/navigation-views.ts'
+import { ACTIVE_BATTLE_VIEWS, isBattleResult } from '../../shared/navigation-views.ts'
 import { findLine, readOnce } from '../../shared/read-once.ts'
 import { activeScreens, showsView } from '../../shared/snapshot/reading.ts'
 import type { SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
@@ -71,8 +71,7 @@ export class UnshownPayments {
 
 /** The game shows nothing else then. The result can lie over the battle for as long as it is open. */
 function isInBattle(state: SnapshotState): boolean {
-  const isResult = activeScreens(state).some(screen => screen.includes('BattleFinish'))
-  return showsView(state, ACTIVE_BATTLE_VIEWS) && !isResult
+  return showsView(state, ACTIVE_BATTLE_VIEWS) && !activeScreens(state).some(isBattleResult)
 }
 
 function takeTheSame(one: ActionName, other: ActionName): boolean {

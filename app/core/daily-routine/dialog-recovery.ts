@@ -1,10 +1,11 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
-import { ACTIVE_BATTLE_VIEWS, RECOVERY_RESULTS, RECOVERY_SCREENS } from '../../shared/navigation-views.ts'
-import { activeViews, okSnapshot } from '../../shared/snapshot/reading.ts'
+import { ACTIVE_BATTLE_VIEWS, RECOVERY_SCREENS } from '../../shared/navigation-views.ts'
+import { activeScreens, activeViews, okSnapshot } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservedClient } from '../observation/observation.ts'
+import { showsBattleOrResult } from '../reconciliation/game-reports.ts'
 import { unknownDialogBlocker } from '../rewards/reward-checks.ts'
 import { grimForestBastionReward } from '../runs/grim-forest-work.ts'
 import { retryDelay } from '../runs/retry-delay.ts'
@@ -104,7 +105,5 @@ function instanceOf(state: SnapshotState, contexts: string[]): string {
 }
 
 function isProtected(state: SnapshotState): boolean {
-  const isOfFight = (view: string) =>
-    ACTIVE_BATTLE_VIEWS.has(view) || view === CHEST || view.startsWith('BattleFinish') || RECOVERY_RESULTS.has(view)
-  return liveArenaForeground(state) || (activeViews(state)?.some(view => isOfFight(view.ContextClass)) ?? false)
+  return liveArenaForeground(state) || showsBattleOrResult(state) || activeScreens(state).includes(CHEST)
 }

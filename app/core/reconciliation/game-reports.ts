@@ -1,8 +1,8 @@
 import type { ActionRun, BackgroundResolutionFrame, SummaryEvent } from '../../shared/action-runs.ts'
 import { BACKGROUND_STARTS, FOREGROUND_ONLY_ACTIONS } from '../../shared/actions.ts'
-import { ACTIVE_BATTLE_VIEWS, RECOVERY_RESULTS } from '../../shared/navigation-views.ts'
+import { ACTIVE_BATTLE_VIEWS, isBattleResult } from '../../shared/navigation-views.ts'
 import { fits, having, integerIn, oneOf, string } from '../../shared/shape.ts'
-import { activeViews, isValidated } from '../../shared/snapshot/reading.ts'
+import { activeScreens, isValidated } from '../../shared/snapshot/reading.ts'
 import type { DoomTowerBackground, SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
 import {
@@ -63,9 +63,7 @@ export function validReconcileViews(accountId: number, snapshot: SnapshotEnvelop
 }
 
 export function showsBattleOrResult(state: SnapshotState): boolean {
-  const isBattleOrResult = (name: string) =>
-    ACTIVE_BATTLE_VIEWS.has(name) || RECOVERY_RESULTS.has(name) || name.startsWith('BattleFinish')
-  return activeViews(state)?.some(view => isBattleOrResult(view.ContextClass)) ?? false
+  return activeScreens(state).some(screen => ACTIVE_BATTLE_VIEWS.has(screen) || isBattleResult(screen))
 }
 
 /** Whether the game shows a report that waits. Without a run, the slot shows what is left of one that was collected. */

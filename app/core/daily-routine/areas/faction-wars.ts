@@ -34,10 +34,7 @@ export function evaluateFactionWarsTask(facts: RoutineFacts): RoutineRow | null 
     return refusedTask(
       TASK,
       ['Configure a cleared Crypt stage in Faction Wars settings', 'choose a cleared Crypt stage'],
-      {
-        ...GOES_ON,
-        waitingForOperator: 'setup',
-      },
+      { ...GOES_ON, waitingForOperator: 'setup' },
     )
   const wait: Why = prerequisite
     ? tagWaits[prerequisite]
