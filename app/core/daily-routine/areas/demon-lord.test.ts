@@ -66,6 +66,17 @@ const cases: [what: string, row: ReturnType<typeof evaluate>, state: string, say
     /budget of 4 keys is already used$/,
   ],
   ['no key', evaluate({}, {}, 0), 'complete', /waiting for the next regeneration$/],
+  [
+    'unreadable settings',
+    evaluate({
+      policies: {
+        runOrder: { ...factsOf().policies.runOrder, enabled: { 'Demon Lord': true } },
+        demonLord: null,
+      },
+    }),
+    'refused',
+    /could not be read/,
+  ],
   ['unread keys', evaluate({}, {}, null), 'refused', /\(resource 300\) is not read/],
   [
     'a key that left no attack',
