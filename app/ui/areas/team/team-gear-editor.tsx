@@ -87,6 +87,7 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
     return act('Team settings saved.', async () => {
       const saved = await window.api.saveSquadGearArea(accountId ?? 0, area, edited)
       if (answer) adopt({ ...answer, view: { ...answer.view, selection: saved } })
+      setValidation(null)
     })
   }
 
