@@ -18,28 +18,6 @@ export function offsetOf(list: HTMLElement, row: HTMLElement): number {
   return row.offsetParent === list ? row.offsetTop : row.offsetTop - list.offsetTop
 }
 
-/**
- * The last row, in the direction in which the pointer moves, whose middle it has passed. `y` counts from the top of the
- * list.
- */
-export function lastPassed<Id extends ItemId>(
-  list: HTMLElement,
-  order: Id[],
-  moving: Id,
-  y: number,
-  direction: number,
-) {
-  let passed = moving
-  for (let index = order.indexOf(moving) + direction; direction !== 0; index += direction) {
-    const row = rowOf(list, order[index])
-    if (!row) break
-    const middle = offsetOf(list, row) + row.offsetHeight / 2
-    if (direction > 0 ? y < middle : y > middle) break
-    passed = order[index] as Id
-  }
-  return passed
-}
-
 /** Where every row but the moving one is seen now. */
 export function topsExcept(list: Element | null, id: ItemId): Map<Element, number> {
   return topsOf(...[...(list?.children ?? [])].filter(row => row !== rowOf(list, id)))
