@@ -79,6 +79,7 @@ export function factsOf(told: Told = {}): RoutineFacts {
     cursedCityReady: false,
     liveArena: null,
     previewLiveArena: () => null,
+    awaitsSearch: false,
     time: now,
     mayBePaid: () => false,
     memory: { tries, screenSince: now, inLobbyAt: 0, battleSince: 0, ...memory },
