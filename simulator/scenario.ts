@@ -102,6 +102,8 @@ export interface ActionFault {
    * the fault is taken out of the scenario.
    */
   effectAfterMs?: number
+  /** How late the price shows; with the rest of the effect unless given. This may be changed, too. */
+  costAfterMs?: number
   /** The engine is killed so many milliseconds after the run has begun. */
   diesAfterMs?: number
   /** The game client ends as soon as the run has begun. */

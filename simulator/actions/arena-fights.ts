@@ -81,7 +81,8 @@ export async function farmClassicArena(run: Run): Promise<void> {
     fought++
     if (run.isPaused) break
   }
-  if (fought === 0 && !refill(run, classic, arenaPolicy))
+  const needsTokens = fought < limit && !run.isPaused && run.account.stock.amount(classic.token) < 1
+  if (needsTokens && !refill(run, classic, arenaPolicy) && fought === 0)
     run.print('Classic Arena: no tokens or eligible inbox refills.')
   if (fought > 0) await leaveBoard(run)
 }

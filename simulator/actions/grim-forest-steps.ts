@@ -30,8 +30,8 @@ const steps: [screen: string, act: (run: Run) => Promise<Step>][] = [
 
 /** Does the one next thing in the Grim Forest. */
 export async function stepInForest(run: Run): Promise<void> {
-  const { client, account } = run
-  const energy = account.stock.amount(resource.distortedEnergy)
+  const { client } = run
+  const energy = shownEnergy(run)
   const [, act] = steps.find(([screen]) => client.screens.includes(screen)) ?? []
   if (!act) {
     tell(run, 'refused', { action: 'none', code: 'GRIM_FOREST_BATTLE_ACTIVE' }, energy)
@@ -42,13 +42,18 @@ export async function stepInForest(run: Run): Promise<void> {
 }
 
 function tell(run: Run, status: string, { action, code, finish = '-', result = '-' }: Step, before: number): void {
-  const { id, grimForest, stock } = run.account
-  const energy = stock.amount(resource.distortedEnergy)
+  const { id, grimForest } = run.account
+  const energy = shownEnergy(run)
   run.print(
     `grim-forest: status=${status} action=${action} code=${code} account=${id} difficulty=${difficultyOf(run)} ` +
       `slot=${placeOf(run).completedSlots + 1} rotation=${grimForest.rotation} energy=${before}->${energy} ` +
       `spentToday=${Math.max(0, DAILY_ENERGY - energy)} finish=${finish} result=${result} bossHeld=false`,
   )
+}
+
+/** The engine sees what the game shows, and that may be late. */
+function shownEnergy({ client, account }: Run): number {
+  return (client.account ?? account).stock.amount(resource.distortedEnergy)
 }
 
 function difficultyOf(run: Run): 1 | 2 {
@@ -78,7 +83,7 @@ async function explore(run: Run): Promise<Step> {
   const { account, client, now } = run
   const { grimForest, stock, chance } = account
   if (VENDOR_CURRENCIES.some(currency => stock.amount(currency) > 0)) {
-    for (const currency of VENDOR_CURRENCIES) stock.set(currency, 0, now)
+    for (const currency of VENDOR_CURRENCIES) stock.spend(currency, stock.amount(currency), now)
     return { action: 'vendor-purchase', code: 'GRIM_FOREST_VENDOR_PURCHASED' }
   }
   if (grimForest.isMet) {

@@ -68,11 +68,17 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
       return { account, settle: () => {} }
     case 'none':
       return { account: copy, settle: () => {} }
-    case 'cost':
-      return { account: copy, settle: () => payLike(copy, account, game.now()) }
+    case 'cost': {
+      const before = account.stock.copy()
+      return { account: copy, settle: () => account.stock.payLike(before, copy.stock, game.now()) }
+    }
     case 'late': {
       const before = copyAccount(account)
       const settle = async () => {
+        if (fault.costAfterMs !== undefined) {
+          await game.holdBack(fault, 'costAfterMs')
+          for (const { stock } of [account, before]) stock.payLike(before.stock, copy.stock, game.now())
+        }
         await game.holdBack(fault, 'effectAfterMs', 1000)
         catchUp(account, before, copy, game.now())
       }
@@ -80,12 +86,5 @@ function actorOf(game: Game, account: Account, fault: ActionFault): { account: A
     }
     case 'elsewhere':
       return { account: game.accounts().find(({ id }) => id > account.id) ?? copy, settle: () => {} }
-  }
-}
-
-function payLike(payer: Account, account: Account, now: number): void {
-  for (const [type, amount] of payer.stock.entries()) {
-    const paid = account.stock.amount(type) - amount
-    if (paid > 0) account.stock.spend(type, paid, now)
   }
 }

@@ -132,7 +132,11 @@ export class Game {
   }
 
   /** Lets so much time pass as the fault that a run has met says by then; none once it is out of the scenario. */
-  async holdBack(fault: ActionFault, what: 'afterMs' | 'effectAfterMs', unlessGiven = 0): Promise<void> {
+  async holdBack(
+    fault: ActionFault,
+    what: 'afterMs' | 'costAfterMs' | 'effectAfterMs',
+    unlessGiven = 0,
+  ): Promise<void> {
     const [id = ''] = [...this.#metFaults].find(([, met]) => met === fault) ?? []
     const since = Date.now()
     for (let { faults } = this.#readScenario(); ; { faults } = await this.#nextLook()) {

@@ -68,6 +68,14 @@ export class Stock {
       this.spent[type] = (this.spent[type] ?? 0) + (copy.spent[type] ?? 0) - (before.spent[type] ?? 0)
   }
 
+  /** Pays what a copy has paid since `before`, and gains nothing. */
+  payLike(before: Stock, copy: Stock, now: number): void {
+    for (const type of Object.keys(copy.spent).map(Number)) {
+      const paid = (copy.spent[type] ?? 0) - (before.spent[type] ?? 0)
+      if (paid > 0) this.spend(type, Math.min(paid, this.amount(type)), now)
+    }
+  }
+
   toJSON(): Record<string, number> {
     return Object.fromEntries(this.#amounts)
   }

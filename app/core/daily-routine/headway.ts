@@ -3,7 +3,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { activeScreens } from '../../shared/snapshot/reading.ts'
 import type { SnapshotState } from '../../shared/snapshot/snapshot.ts'
-import { hasPaid, hasQuestGotOn, ownQuest } from '../runs/shown-effect.ts'
+import { hasQuestGotOn, isPaymentShown, ownQuest } from '../runs/shown-effect.ts'
 import { placeOf } from './area-screens.ts'
 import { hasOnlyMoved } from './grim-forest-steps.ts'
 import type { RoutineFacts } from './routine-facts.ts'
@@ -35,7 +35,7 @@ export function worthOf({ action, key, before }: LastDispatch, facts: RoutineFac
     return placeOf(before) ? 'headway' : 'something'
   }
   const run = facts.runs.session.findLast(one => one.action === action)
-  if (madeHeadway(run, action, before, facts.state))
+  if (madeHeadway(run, before, facts.state))
     // Each step in the forest tells whether there are more.
     return run?.status === 'succeeded' && action !== 'grim-forest-daily' ? 'headway' : 'something'
   const isSeen = !isDeepStrictEqual(activeScreens(before), activeScreens(facts.state))
@@ -43,14 +43,8 @@ export function worthOf({ action, key, before }: LastDispatch, facts: RoutineFac
 }
 
 /** Whether a run has paid for anything, or brought one of the account's quests on. */
-function madeHeadway(
-  run: Readonly<ActionRun> | undefined,
-  action: ActionName,
-  before: SnapshotState,
-  after: SnapshotState,
-): boolean {
+function madeHeadway(run: Readonly<ActionRun> | undefined, before: SnapshotState, after: SnapshotState): boolean {
   // What was spent beside a run that did nothing went into battles that the game fights by itself.
-  if (run?.status === 'not-executed' || run?.operationVerdict === 'not-executed') return false
-  const isOwn = run && ownQuest(run, before, after)
-  return (!isOwn && hasPaid(action, before, after)) || hasQuestGotOn(before, after, isOwn ?? undefined)
+  if (!run || run.status === 'not-executed' || run.operationVerdict === 'not-executed') return false
+  return isPaymentShown(run, before, after) || (!ownQuest(run, before, after) && hasQuestGotOn(before, after))
 }

@@ -27,6 +27,8 @@ interface Interruption {
   deadlineMs?: number
   /** Nothing was paid, and nobody knows. */
   isUnpaid?: true
+  /** The game shows what is gone before it shows what that has brought. */
+  isPriceShown?: true
   /** How often the game is read; every second unless given. */
   readEveryMs?: number
   happen(play: PayingAccounts): Promise<void>
@@ -112,6 +114,21 @@ const interruptions: Interruption[] = [
     },
   },
   {
+    name: 'the price at once',
+    isPriceShown: true,
+    async happen(play) {
+      await play.letEnd()
+      play.showPrices()
+    },
+  },
+  {
+    name: 'rewards are claimed',
+    async happen(play) {
+      await play.letEnd()
+      play.forAll(identity => play.core.manager.queueStart({ ...identity, action: 'quest-claim-all' }))
+    },
+  },
+  {
     name: 'other work is paid for',
     async happen(play) {
       const { dungeonReplay, ironTwins } = play.core.settings
@@ -146,9 +163,10 @@ test('each action that costs something has its row among the payments', () => {
 
 // Side by side, because much of it is waiting for the games.
 describe('what is paid is paid once, and work goes on', { concurrency: 4 }, () => {
-  for (const { name, happen, isUnpaid, readEveryMs, ...trouble } of interruptions)
+  for (const { name, happen, isUnpaid, isPriceShown, readEveryMs, ...trouble } of interruptions)
     test(`when the game shows it 10 s late and ${name}`, async t => {
-      const play = await PayingAccounts.open(payments, START, trouble)
+      const watched = payments.filter(one => !(isPriceShown && one.isOnlyPrice))
+      const play = await PayingAccounts.open(watched, START, trouble)
       t.after(() => play.stop())
       await play.pay()
       await happen(play)

@@ -55,7 +55,8 @@ export class PayingAccounts {
       accounts: Object.fromEntries(accounts),
       clients: Object.fromEntries(clients),
     }
-    const game = await startTestGame({ clients: tries.length, champions: 10, scenario })
+    // Among so many, each account has a champion whom the Tavern can raise.
+    const game = await startTestGame({ clients: tries.length, champions: 200, scenario })
     const play = new PayingAccounts(tries, game, new TestTime(game, time), trouble)
     await play.#findClients()
     const { settings } = play.core
@@ -96,7 +97,7 @@ export class PayingAccounts {
     const faults = due.map(one => {
       one.isDue = true
       const { pid, accountId: account, action, step } = one
-      const late = { effect: 'late', effectAfterMs: HOUR_MS, afterMs: HOUR_MS }
+      const late = { effect: 'late', effectAfterMs: HOUR_MS, costAfterMs: HOUR_MS, afterMs: HOUR_MS }
       return [pid, { account, action, ...(step && { step }), ...late, ...this.#trouble.fault }]
     })
     this.#game.change({ faults: Object.fromEntries(faults) })
@@ -113,6 +114,11 @@ export class PayingAccounts {
     this.time.pass(afterMs)
     await this.core.look(tries.map(({ pid }) => pid))
     await this.#rest()
+  }
+
+  /** The game takes what was paid; what that has brought shows later. */
+  showPrices(): void {
+    this.#game.change({ faults: Object.fromEntries(this.tries.map(({ pid }) => [pid, { costAfterMs: 0 }])) })
   }
 
   show(): void {

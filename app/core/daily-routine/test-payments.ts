@@ -33,6 +33,8 @@ export interface Payment {
   isDaily?: true
   /** Nor has it when the engine died before it paid. */
   isTriedOnce?: true
+  /** A sample shows nothing of it but what it has taken. By that the next run goes, too. */
+  isOnlyPrice?: true
   /** Saves what the operator wants. */
   save(settings: SettingsStores, accountId: number): void
 }
@@ -140,6 +142,7 @@ export const payments: Payment[] = [
     what: 'a token of the Classic Arena',
     action: 'classic-arena-farm',
     stock: { [resource.classicToken]: 5 },
+    isOnlyPrice: true,
     save: classicArena({}),
   },
   {
@@ -150,9 +153,17 @@ export const payments: Payment[] = [
     save: classicArena({ additionalInboxRefillsPerDay: 2 }),
   },
   {
+    what: 'a refill of the Classic Arena after its last token',
+    action: 'classic-arena-farm',
+    stock: { [resource.classicToken]: 1 },
+    begins: refills(resource.classicToken),
+    save: classicArena({ battleLimit: 0, additionalInboxRefillsPerDay: 2 }),
+  },
+  {
     what: 'a token of the Tag Team Arena',
     action: 'tag-arena-farm',
     stock: { [resource.tagToken]: 5 },
+    isOnlyPrice: true,
     save: tagArena({}),
   },
   {
@@ -250,6 +261,7 @@ export const payments: Payment[] = [
     what: 'energy of the Grim Forest',
     action: 'grim-forest-daily',
     screens: ['FoggyForestMapContext', 'FoggyForestHUDContext'],
+    isOnlyPrice: true,
     save: ({ grimForest }, id) => grimForest.save(id, { ...grimForest.settings(id), enabled: true }),
   },
   {
@@ -257,16 +269,19 @@ export const payments: Payment[] = [
     action: 'grim-forest-daily',
     stock: { 10101: 40 },
     screens: ['FoggyForestMapContext', 'FoggyForestHUDContext'],
+    isOnlyPrice: true,
     save: ({ grimForest }, id) => grimForest.save(id, { ...grimForest.settings(id), enabled: true }),
   },
   {
     what: 'a key of the Cursed City',
     action: 'cursed-city-daily',
+    isOnlyPrice: true,
     save: ({ cursedCity }, id) => cursedCity.update(id, { enabled: true }),
   },
   {
     what: 'keys of a crypt',
     action: 'faction-wars-daily',
+    isOnlyPrice: true,
     save: ({ factionWars }, id) =>
       factionWars.update(id, {
         enabled: true,
@@ -283,6 +298,7 @@ export const payments: Payment[] = [
     what: 'energy near the reserve for a dungeon',
     action: 'dungeon-replay',
     stock: { [resource.energy]: 400, [resource.fortressKey]: 1 },
+    isOnlyPrice: true,
     save: ({ dungeonReplay }, id) =>
       dungeonReplay.update(id, {
         enabled: true,
@@ -311,6 +327,22 @@ export const payments: Payment[] = [
     isDaily: true,
     save: ({ forge }, id) =>
       forge.update(id, { enabled: true, relicSlots: [4100, 4100, 4100, 4100], dailyAttempts: 3 }),
+  },
+  {
+    what: 'materials for a relic after an artifact',
+    action: 'forge-craft',
+    stock: { 601: 400, 4100: 400 },
+    quests: [7],
+    before: 1,
+    isDaily: true,
+    save: ({ forge }, id) =>
+      forge.update(id, {
+        enabled: true,
+        recipeIds: [37_010, 38_010],
+        relicSlots: [4100, 4100, 4100, 4100],
+        dailyAttempts: 4,
+        charmId: 8001,
+      }),
   },
   {
     what: 'materials for an artifact',
