@@ -11,8 +11,11 @@ import { factsOf, NOON } from './test-facts.ts'
 
 test('news that come and go do not make a client look busy', () => {
   const memory = new AccountMemory()
-  const show = (now: number, ...screens: string[]) =>
-    memory.noteScreens(factsOf({ sample: { Views: screens.map(name => view(name)) } }).snapshot, now)
+  const show = (seenTime: number, ...screens: string[]) =>
+    memory.noteScreens(factsOf({ sample: { Views: screens.map(name => view(name)) } }).snapshot, {
+      time: NOON,
+      seenTime,
+    })
   show(1000, 'LiveArenaDialogContext')
   show(2000, 'LiveArenaDialogContext', 'TextNotificationsContext')
   assert.equal(memory.screenSince, 1000)

@@ -108,7 +108,7 @@ function nextTryOf(row: RoutineRow, facts: RoutineFacts): Reason['nextTry'] {
   const { time, capturedAt, memory, runs } = facts
   const last = lastTryOf(row, facts)
   const due = Math.max(dueAt(last, row, facts), isEmptyVisit(row) ? memory.inLobbyAt + REFILL_RETRY_MS : 0)
-  // To the minute: how fast the account's own time goes on after its last sample, nobody knows to the second.
+  // To the minute: the account's own time goes on with its samples only, and nobody knows when the next one comes.
   const at = Math.ceil((capturedAt + due - time) / MINUTE_MS) * MINUTE_MS
   const run = last.refusal === null ? runs.session.findLast(({ action }) => action === row.action) : undefined
   return { at: due > time ? stamp(at) : null, after: run?.id ?? null }

@@ -81,6 +81,7 @@ export function factsOf(told: Told = {}): RoutineFacts {
     previewLiveArena: () => null,
     awaitsSearch: false,
     time: now,
+    seenTime: now,
     mayBePaid: () => false,
     memory: { tries, screenSince: now, inLobbyAt: 0, battleSince: 0, ...memory },
     isByHand: false,
