@@ -29,6 +29,9 @@ export type Mark = keyof ClientMarks
 
 const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']
 
+/** Whether the account is played on another client than this one. */
+type IsElsewhere = (accountId: number, client: Pick<ObservedClient, 'pid'>) => boolean
+
 /**
  * Holds requests that wait to the client for which they were admitted:
  *
@@ -38,9 +41,11 @@ const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']
  */
 export class ClientBindings {
   readonly #clients: ReadonlyMap<number, ObservedClient>
+  readonly #isElsewhere: IsElsewhere
 
-  constructor(clients: ReadonlyMap<number, ObservedClient>) {
+  constructor(clients: ReadonlyMap<number, ObservedClient>, isElsewhere: IsElsewhere = () => false) {
     this.#clients = clients
+    this.#isElsewhere = isElsewhere
   }
 
   /** Asks the identity gate, whose refusals reach the caller unchanged. */
@@ -49,11 +54,20 @@ export class ClientBindings {
     return { identity, ...marksOf(this.#clients.get(identity.pid) as ObservedClient) }
   }
 
+  /**
+   * The clients that show the account. Of one that is played only its own counts: any other may still show what the
+   * account was before it was taken over.
+   */
+  showing(accountId: number): ObservedClient[] {
+    return [...this.#clients.values()].filter(
+      client => accountOf(client.result)?.AccountId === accountId && !this.#isElsewhere(accountId, client),
+    )
+  }
+
   /** The first client whose observer shows the account now; a stale one does not keep the next from being found. */
   find(accountId: number): (ClientBinding & { port: number }) | null {
-    for (const client of this.#clients.values()) {
-      const { pid, sessionId, port } = client
-      if (!port || accountOf(client.result)?.AccountId !== accountId) continue
+    for (const { pid, sessionId, port } of this.showing(accountId)) {
+      if (!port) continue
       try {
         return { ...this.admit({ pid, sessionId, accountId }), port }
       } catch {

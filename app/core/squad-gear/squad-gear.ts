@@ -34,7 +34,7 @@ export function openSquadGear(options: SquadGearOptions) {
   const readRoster = async (request: AccountIdentity) => (await settings.campaignTeams.read(request)).roster
   const workflow = createSquadGearWorkflow({ ...options, readRoster, selectedTags, catalog, areas })
   return {
-    squadGearAccount: (accountId: unknown) => squadGearAccount(accountId, store.clients, bindings),
+    squadGearAccount: (accountId: unknown) => squadGearAccount(accountId, bindings),
     syncStartupSquadGear: createStartupImports({ ...options, catalog }),
     /** For whoever sends actions to the engine. */
     actionSquads: createActionSquads({ catalog, areas, selectedTags }),
