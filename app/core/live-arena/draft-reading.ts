@@ -1,3 +1,4 @@
+import type { ChampionAuraTable } from '../../shared/champions.ts'
 import type { DraftHistory, DraftTeam } from '../../shared/live-arena-history.ts'
 import type { LiveDraft, LiveHero, LivePlayerCard, SnapshotAccount } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
@@ -6,7 +7,7 @@ import { type DraftFacts, type DraftHero, TEAM_SIZE } from './draft-selection.ts
 const phases = { 2: 'pick', 3: 'ban', 4: 'leader' } as const
 
 /** Null while nobody picks, bans or leads. */
-export function draftFacts(draft: LiveDraft): DraftFacts | null {
+export function draftFacts(draft: LiveDraft, leaderAuras: ChampionAuraTable | null): DraftFacts | null {
   const phase = phases[draft.Phase as keyof typeof phases]
   if (!phase) return null
   const { OurHeroes, EnemyHeroes, LeagueId } = draft
@@ -33,6 +34,7 @@ export function draftFacts(draft: LiveDraft): DraftFacts | null {
     deadlineMs: instantOf(draft.TurnEndsAtUtc),
     requiredCount: phase === 'pick' ? picksInTurn(draft) : 1,
     legalCandidates: { pick: candidates, ban: opponentPicks, leader: selfPicks }[phase],
+    leaderAuras,
   }
 }
 

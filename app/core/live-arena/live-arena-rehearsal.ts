@@ -137,7 +137,7 @@ class MatchWalk {
     this.#roster = fixtureRoster(rehearsal.policy)
     this.#opponents = fixtureOpponents(rehearsal.policy)
     const nobody = { selfBan: null, opponentBan: null, selfLeader: null, opponentLeader: null }
-    this.#draft = { tier: rehearsal.tier, selfPicks: [], opponentPicks: [], ...nobody }
+    this.#draft = { tier: rehearsal.tier, selfPicks: [], opponentPicks: [], leaderAuras: null, ...nobody }
   }
 
   /** Dismisses the invitation, gets tokens where there are none, and looks for an opponent. */

@@ -3,6 +3,12 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test } from 'node:test'
+import { playGame } from '../../../simulator/actions/test-play.ts'
+import { fighters } from '../../../simulator/game/champions.ts'
+import { resource } from '../../shared/resources.ts'
+import { liveArenaDefaults } from '../../shared/settings/live-arena.ts'
+import { championCatalog } from '../observation/champions/champion-names-live.ts'
+import { encodeCache, install, leaderAura, sampleContent } from '../observation/champions/test-cache-file.ts'
 import { openLiveArena } from './live-arena.ts'
 import { SessionFiles } from './session-files.ts'
 import { emptyRecord } from './session-record.ts'
@@ -35,4 +41,32 @@ test('sample data has no journal', () => {
   const arena = openLiveArena({ durablePath: () => assert.fail('a folder was opened'), demo: true, timeOf: () => 0 })
   assert.equal(arena.runtime, null)
   assert.deepEqual(arena.requests.getLiveArenaHistory(7), [])
+})
+
+test('the pick with the best speed aura leads, by what the installed game says', async () => {
+  const { act, account, world, readEnvelope } = playGame(Date.UTC(2026, 10, 25, 9), { [resource.liveToken]: 1 })
+  world.scenario = { ...world.scenario, stepMs: 1 }
+  const content = sampleContent()
+  // The weaker the champion, the better it leads: the strongest are picked first.
+  for (const [rank, { TypeId }] of fighters(account().champions).entries())
+    content.heroes.push({ i: TypeId, g: 6, ls: [leaderAura(4, rank + 1, 3)] })
+  install(world.folder, '11.2.0', encodeCache(content))
+  const catalog = championCatalog({ root: world.folder, diskCache: join(world.folder, 'catalog.json') })
+  const { runtime } = openLiveArena({
+    durablePath: name => join(world.folder, name),
+    demo: false,
+    timeOf: () => world.now,
+    championCatalog: catalog,
+  })
+  const { liveArena } = account()
+  while (liveArena.match?.phase !== 'battle') {
+    const { liveArenaAction } =
+      runtime?.evaluate(readEnvelope(), { ...liveArenaDefaults, enabled: true }, world.now, { dispatch: true }) ?? {}
+    if (liveArenaAction) await act('live-arena-match', { liveArenaAction })
+    // A draft takes a minute.
+    await catalog()
+    world.now += 1000
+  }
+  const { OurBannedSlot, OurLeaderSlot } = liveArena.match.slots
+  assert.equal(OurLeaderSlot, OurBannedSlot === 4 ? 3 : 4)
 })

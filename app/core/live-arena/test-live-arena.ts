@@ -107,4 +107,5 @@ export const firstPick: DraftFacts = {
   deadlineMs: noon + HOUR_MS,
   requiredCount: 1,
   legalCandidates: [3, 2, 1].map(id => hero(id, { powerRank: id })),
+  leaderAuras: null,
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { after, test } from 'node:test'
@@ -7,7 +7,7 @@ import { decodeChampionNames } from './champion-names.ts'
 import { championCatalog, loadLiveChampionNamesAsync } from './champion-names-live.ts'
 import { lz4DecompressBlock } from './lz4-block-array.ts'
 import { candidateCachePaths } from './static-data-files.ts'
-import { type CacheContent, encodeCache, leaderAura, sampleContent } from './test-cache-file.ts'
+import { type CacheContent, encodeCache, install, leaderAura, sampleContent } from './test-cache-file.ts'
 
 function decodeWith(change: (content: CacheContent) => void) {
   const content = sampleContent()
@@ -71,15 +71,6 @@ test('an LZ4 block may repeat what it is just writing, and never reaches outside
 const folder = mkdtempSync(join(tmpdir(), 'corva-champions-'))
 after(() => rmSync(folder, { recursive: true }))
 
-/** Puts a static-data file where an installed game keeps it. */
-function install(root: string, version: string, file: Buffer, game = 'Raid'): string {
-  const versionFolder = join(root, 'Plarium', game, 'static-data', version)
-  mkdirSync(versionFolder, { recursive: true })
-  const path = join(versionFolder, '0123456789abcdef')
-  writeFileSync(path, file)
-  return path
-}
-
 test('the newest version comes first, whichever game folder holds it', () => {
   const root = join(folder, 'versions')
   for (const [game, version] of [
@@ -115,10 +106,21 @@ test('the newest readable file is decoded once and then kept on disk until it ch
   assert.equal((await load())?.provenance.gameVersion, '11.2.0')
 })
 
-test('a launch loads the catalogue once, even when the game comes later', async () => {
+test('the catalogue is loaded once, and again when the game was installed or updated since', async () => {
   const root = join(folder, 'late game')
-  const catalog = championCatalog({ root, diskCache: join(folder, 'late.json') })
-  assert.equal(await catalog(), null)
+  let now = 0
+  const catalog = championCatalog({ root, diskCache: join(folder, 'late.json') }, () => now)
+  const nothing = catalog()
+  assert.equal(await nothing, null)
   install(root, '11.2.0', encodeCache(sampleContent()))
-  assert.equal(await catalog(), null)
+  // Whoever asks again and again keeps no disk busy.
+  assert.equal(catalog(), nothing)
+  for (const version of ['11.2.0', '11.3.0']) {
+    install(root, version, encodeCache(sampleContent()))
+    now += 60_000
+    const loaded = catalog()
+    assert.equal((await loaded)?.provenance.gameVersion, version)
+    now += 60_000
+    assert.equal(catalog(), loaded)
+  }
 })

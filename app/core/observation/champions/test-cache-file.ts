@@ -1,3 +1,6 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
 /** Builds static-data files for tests, in the form in which the game keeps them. */
 
 interface HeroRecord {
@@ -45,6 +48,15 @@ export function encodeCache(content: CacheContent, { type = 98, sizeOffset = 0 }
 function encodeBlock(literals: Buffer): Buffer {
   const token = literals.length < 15 ? [literals.length << 4] : [0xf0, literals.length - 15]
   return Buffer.concat([Buffer.from([0xc4, token.length + literals.length, ...token]), literals])
+}
+
+/** Puts a static-data file where an installed game keeps it. */
+export function install(root: string, version: string, file: Buffer, game = 'Raid'): string {
+  const versionFolder = join(root, 'Plarium', game, 'static-data', version)
+  mkdirSync(versionFolder, { recursive: true })
+  const path = join(versionFolder, '0123456789abcdef')
+  writeFileSync(path, file)
+  return path
 }
 
 function encode(value: unknown): Buffer {
