@@ -6,13 +6,13 @@ import {
   RECOVERY_OVERLAYS,
   RECOVERY_RESULTS,
 } from '../../shared/navigation-views.ts'
-import type { RoutineSelection } from '../../shared/routine.ts'
+import type { RoutineSelection, Why } from '../../shared/routine.ts'
 import { activeScreens } from '../../shared/snapshot/reading.ts'
 import { liveArenaMatchViews } from '../live-arena/live-arena-readiness.ts'
 import { withheldByHold } from '../runs/operation-hold-scope.ts'
 import { AREA_RESULTS, DOOM_TOWER_FINISH } from './area-screens.ts'
 import type { RoutineFacts } from './routine-facts.ts'
-import { GOES_ON, readyTask, refused } from './routine-tasks.ts'
+import { AWAITS, GOES_ON, readyTask, refused } from './routine-tasks.ts'
 import { retryWait } from './task-waits.ts'
 
 const CLASSIC_ARENA_FINISH = 'BattleFinishArenaDialogContext'
@@ -37,12 +37,15 @@ export const WEEKLY_CLAN_BOSS_VIEWS = weeklyClanBosses.flatMap(({ selection, res
 export function routineNavigationSelection(facts: RoutineFacts): RoutineSelection | null {
   const views = activeScreens(facts.state)
   if (views.some(view => liveArenaMatchViews.has(view)))
-    return refused('waiting for the foreground Live Arena match to finish', GOES_ON)
+    return refused(['waiting for the foreground Live Arena match to finish', AWAITS.match], GOES_ON)
   const boss = weeklyClanBosses.find(({ results }) => results.some(result => views.includes(result)))
   if (hasBattle(views, boss !== undefined)) return refused('a foreground battle is still running')
   if (boss)
     return refused(
-      `Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`,
+      [
+        `Finish the ${boss.name} result in Raid to continue. Weekly Clan Boss automation is disabled.`,
+        `close the ${boss.name} result in Raid`,
+      ],
       GOES_ON,
     )
   if (views.includes(DOOM_TOWER_FINISH)) return leaveTowerResult(facts)
@@ -51,7 +54,7 @@ export function routineNavigationSelection(facts: RoutineFacts): RoutineSelectio
   if (screen)
     return returnToBastion(facts, {
       cause: `return to Bastion from ${screen}`,
-      waiting: `waiting for ${screen} to clear`,
+      waiting: [`waiting for ${screen} to clear`, 'waits for a screen of Raid to close'],
     })
   return hasUnknownTowerResult(facts.runs.session) ? towerReconciliation(facts) : null
 }
@@ -59,7 +62,7 @@ export function routineNavigationSelection(facts: RoutineFacts): RoutineSelectio
 /** The way back to the Bastion, or a wait for the next try. */
 export function returnToBastion(
   facts: RoutineFacts,
-  { cause, waiting }: { cause: string; waiting: string },
+  { cause, waiting }: { cause: string; waiting: Why },
 ): RoutineSelection {
   const task = readyTask('return-bastion', { cause })
   const wait = retryWait(task, facts, waiting)

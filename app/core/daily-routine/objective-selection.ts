@@ -88,7 +88,10 @@ function foreground(rows: RoutineRow[], facts: RoutineFacts): RoutineSelection |
   if (!grimForestBastionReward(facts.state)) return routineNavigationSelection(facts)
   const forest = rows.find(row => row.action === 'grim-forest-daily')
   if (forest?.state === 'ready') return { ...forest, skipped: [] }
-  const off = refusedTask('grim-forest-daily', 'the Grim Forest reward is blocking Bastion and Grim Forest is disabled')
+  const off = refusedTask('grim-forest-daily', [
+    'the Grim Forest reward is blocking Bastion and Grim Forest is disabled',
+    'collect the Grim Forest reward in Raid',
+  ])
   return leaveIdlePlace(facts) ?? { ...(forest ?? off), skipped: [] }
 }
 

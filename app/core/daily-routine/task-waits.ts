@@ -22,7 +22,7 @@ import { dueAt, isEmptyVisit, isRefillTry, lastShownRun, REFILL_RETRY_MS } from 
 import { hasMissedItsMoment, isNextPartDue } from './unfinished-work.ts'
 
 const BACKGROUND_BATTLE: Why = ['waiting for the background battle and its results to settle', AWAITS.battle]
-const RESULT_TO_COME = 'waiting for the game to show what came of the last run'
+const RESULT_TO_COME: Why = ['waiting for the game to show what came of the last run', AWAITS.effect]
 
 interface Wait {
   /** Why a ready task has to wait; null when it does not. */
@@ -156,18 +156,26 @@ function grimForestWait({ action }: RoutineRow, facts: RoutineFacts): Why | null
   const waitFor = (what: string, inShort = what) => navigationWait(traveller, what, inShort)
   const views = activeViews(state)
   const forest = grimForestForeground(state)
-  if (forest) return waitFor(`Grim Forest to leave the foreground (${forest.ContextClass})`)
+  if (forest)
+    return waitFor(`Grim Forest to leave the foreground (${forest.ContextClass})`, 'the Grim Forest to be left')
   if (traveller === 'Arena' && grimForestBattlePending(facts))
-    return waitFor('the confirmed Grim Forest battle to settle')
+    return waitFor('the confirmed Grim Forest battle to settle', 'the Grim Forest battle to end')
   const last = lastForestRun(runs.client)
   const isSettled = !last?.finishedAt || (isCapturedAfter(snapshot, last) && views?.length !== 0)
-  if (!isSettled) return waitFor('a fresh foreground observation after the Grim Forest step')
+  if (!isSettled)
+    return waitFor('a fresh foreground observation after the Grim Forest step', 'the Grim Forest step to show')
   return views ? null : waitFor('a readable foreground observation', 'a screen that can be read')
 }
 
 export function traitOverlayWait(traveller: string, state: SnapshotState): Why | null {
   const trait = activeViews(state)?.find(({ ContextClass }) => GRIM_FOREST_TRAIT_VIEWS.includes(ContextClass))
-  return trait ? navigationWait(traveller, `the Grim Forest trait overlay to clear (${trait.ContextClass})`) : null
+  return trait
+    ? navigationWait(
+        traveller,
+        `the Grim Forest trait overlay to clear (${trait.ContextClass})`,
+        'a level-up in the Grim Forest',
+      )
+    : null
 }
 
 function navigationWait(traveller: string, what: string, inShort = what): Why {

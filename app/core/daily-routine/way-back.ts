@@ -58,7 +58,10 @@ function leaveIfPossible(place: Place, facts: RoutineFacts): RoutineSelection | 
 function leave(place: Place, facts: RoutineFacts): RoutineSelection {
   const waiting = `waiting to leave ${place.name}`
   if (liveArenaLobbyVisible(facts.state) && !isIdle(place, facts))
-    return refused('waiting for a readable, idle Live Arena lobby before leaving', GOES_ON)
+    return refused(
+      ['waiting for a readable, idle Live Arena lobby before leaving', 'waits in the Live Arena lobby'],
+      GOES_ON,
+    )
   if (isOpening(place, facts)) return refused(waiting, GOES_ON)
   return returnToBastion(facts, { cause: `leave ${place.name} for the next activity`, waiting })
 }

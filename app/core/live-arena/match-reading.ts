@@ -53,7 +53,10 @@ type Phase = PhaseFacts & Pick<ArenaFacts, 'revision'> & Partial<ArenaFacts>
 export function readMatch(sample: MatchSample): MatchReading {
   const { state, facts, journey } = sample
   if (!journey || journey.liveBinding?.startedUtc !== facts.client?.startedUtc)
-    return refuse('Waiting for a Live Arena match started outside this routine.')
+    return refuse([
+      'Waiting for a Live Arena match started outside this routine.',
+      'Live Arena: waits for a match begun by hand',
+    ])
   const match = state.Arena?.LiveMatch
   if (!match) return refuse(NOTHING_OWNED)
   const { Draft, Combat, Finish, FinishOverlay } = match

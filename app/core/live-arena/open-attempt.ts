@@ -1,4 +1,5 @@
 import type { ActionRun } from '../../shared/action-runs.ts'
+import type { Why } from '../../shared/routine.ts'
 import type { LiveMatch } from '../../shared/snapshot/snapshot.ts'
 import { endInLobby } from './journey-ends.ts'
 import type { LiveArenaJourney } from './live-arena-journey.ts'
@@ -20,12 +21,15 @@ interface AttemptFacts {
 interface AttemptEnd {
   /** The record without the match; null while nothing proves its end. */
   ended: LiveArenaRecord | null
-  cause: string
+  cause: Why
   /** The same sample may decide what comes next. */
   goesOn?: true
 }
 
-const awaited = 'Awaiting evidence for the earlier Live Arena attempt.'
+const awaited: Why = [
+  'Awaiting evidence for the earlier Live Arena attempt.',
+  'Live Arena: waits for its match to show',
+]
 
 export function endAttempt(attempt: AttemptFacts): AttemptEnd {
   const { record, facts, journey, idleMs } = attempt
@@ -33,7 +37,10 @@ export function endAttempt(attempt: AttemptFacts): AttemptEnd {
   if (isUnspent(attempt) && wasSearchRefused(attempt))
     return { ended, cause: 'Raid refused the ranked search before starting.', goesOn: true }
   if (isUnspent(attempt) && wasSearchCancelled(attempt))
-    return { ended, cause: 'Raid confirmed the ranked search ended without spending a token.' }
+    return {
+      ended,
+      cause: ['Raid confirmed the ranked search ended without spending a token.', 'Live Arena: its search has ended'],
+    }
   // Its result was dismissed already, or nothing more will come.
   const isOver = journey.finishReserved || idleMs >= PATIENCE_MS
   return isOver ? { ended, cause: awaited, goesOn: true } : { ended: null, cause: awaited }

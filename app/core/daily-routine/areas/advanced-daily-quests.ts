@@ -2,7 +2,7 @@ import { ACCESSORY_QUEST_PROTOTYPE } from '../../../shared/quests/advanced-quest
 import { validGlyphPolicy } from '../../../shared/settings/daily-policy.ts'
 import { isOfToday, openCount, questOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
-import { GOES_ON, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
+import { AWAITS, GOES_ON, type RoutineRow, readyTask, refusedTask } from '../routine-tasks.ts'
 
 const ASCENSION_QUEST = 5_366_004
 const GLYPH_QUEST = 5_364_003
@@ -27,7 +27,8 @@ export function evaluateAccessoryUpgrade(facts: RoutineFacts): RoutineRow | null
 export function evaluateGearAscension(facts: RoutineFacts): RoutineRow | null {
   const quest = facts.policies.daily?.gearAscensionEnabled ? openQuest(facts, ASCENSION_QUEST) : null
   if (!quest) return null
-  if (!facts.atBastion) return refusedTask('gear-ascension', 'Wait for Bastion before gear ascension.', GOES_ON)
+  if (!facts.atBastion)
+    return refusedTask('gear-ascension', ['Wait for Bastion before gear ascension.', AWAITS.bastion], GOES_ON)
   const { collected, ...target } = quest
   return readyTask('gear-ascension', { ...target, progress: `${collected}/1 gear ascensions` })
 }
@@ -36,7 +37,8 @@ export function evaluateGlyphs(facts: RoutineFacts): RoutineRow | null {
   const { glyphEnabled, glyphPolicy } = facts.policies.daily ?? {}
   const quest = glyphEnabled && validGlyphPolicy(glyphPolicy) ? openQuest(facts, GLYPH_QUEST) : null
   if (!quest || !glyphPolicy) return null
-  if (!facts.atBastion) return refusedTask('glyph-apply', 'Wait for Bastion before applying Glyphs.', GOES_ON)
+  if (!facts.atBastion)
+    return refusedTask('glyph-apply', ['Wait for Bastion before applying Glyphs.', AWAITS.bastion], GOES_ON)
   const { collected, questId, targetKey } = quest
   return readyTask('glyph-apply', {
     questId,

@@ -53,6 +53,7 @@ const cases: [what: string, quests: QuestRow[], action: string, expected: object
     {
       state: 'refused',
       cause: 'no Daily tavern quest (prototype 110003) is observed; 1 periodic Daily rows read',
+      brief: 'not all quests of the day are shown',
     },
   ],
   ['missing on a day without it', [], 'campaign-daily', null],
@@ -90,7 +91,11 @@ const cases: [what: string, quests: QuestRow[], action: string, expected: object
     'unread',
     [daily(110_000, 3, {}, null)],
     'summon-champions',
-    { state: 'refused', cause: 'objective progress unread on this row' },
+    {
+      state: 'refused',
+      cause: 'objective progress unread on this row',
+      brief: 'the progress of the quest is not read',
+    },
   ],
 ]
 
@@ -100,6 +105,22 @@ for (const [what, quests, action, expected] of cases)
     if (!expected) return assert.equal(row, undefined)
     assert.deepEqual(row, { action, cause: null, ...expected })
   })
+
+test('quests that are done say the same in short: whether any reward is left', () => {
+  for (const [isClaimed, says] of [
+    [false, 'rewards unclaimed: see Account Settings'],
+    [true, 'the quest rewards are claimed'],
+  ] as const) {
+    const quests = [true, isClaimed].map((PrizeGiven, index) =>
+      daily(index === 0 ? 110_000 : 110_003, 3, { StateId: 30, PrizeGiven }, 3),
+    )
+    const done = rowsOf(quests).filter(({ state }) => state === 'complete')
+    assert.deepEqual(
+      done.map(({ brief }) => brief),
+      [says, says],
+    )
+  }
+})
 
 test('a quest that was done yesterday says nothing of today', () => {
   const done = daily(110_000, 3, { StateId: 30 }, 3)

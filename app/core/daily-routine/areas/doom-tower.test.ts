@@ -144,9 +144,9 @@ const repeats: [what: string, told: Told, state: string, says: RegExp][] = [
   ['a boss that was never beaten', { sample: tower(0, 9) }, 'complete', /^DOOM_TOWER_SILVER_NOT_CLEARED/],
   [
     'Normal first, and no boss to repeat on Hard',
-    { policies: on({ difficultyOrder: [1, 2] }), sample: tower(120, 0) },
+    { policies: on({ difficultyOrder: [1, 2], silverTargets: bosses }), sample: tower(120, 0) },
     'complete',
-    /^DOOM_TOWER_SILVER_NORMAL_BOSS_EXCLUDED/,
+    /^DOOM_TOWER_SILVER_NORMAL_BOSS_EXCLUDED: [^:]+$/,
   ],
   [
     'a trait to choose in the forest',

@@ -8,7 +8,7 @@ import {
 import { withheldByHold } from '../../runs/operation-hold-scope.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
 import type { RoutinePolicies } from '../routine-policies.ts'
-import { GOES_ON, type RoutineRow, refused, refusedTask } from '../routine-tasks.ts'
+import { AWAITS, GOES_ON, type RoutineRow, refused, refusedTask } from '../routine-tasks.ts'
 import { retryWait } from '../task-waits.ts'
 import { leaveIdlePlace } from '../way-back.ts'
 
@@ -35,9 +35,9 @@ export function liveArenaNavigation(facts: RoutineFacts): RoutineSelection | nul
   if (canGoOn) return { ...task, skipped: [] }
   const wayOut = hasMatch ? null : leaveIdlePlace(facts)
   if (wayOut) return wayOut
-  const wait = hasChest
-    ? 'waiting for the Live Arena reward chest overlay to close'
-    : 'waiting for the foreground Live Arena match to finish'
+  const wait: Why = hasChest
+    ? ['waiting for the Live Arena reward chest overlay to close', 'waits for the Live Arena chest to close']
+    : ['waiting for the foreground Live Arena match to finish', AWAITS.match]
   const told = isOn(policies.liveArena) && task ? whyOf(task) : null
   return refused(retry ?? told ?? wait, GOES_ON)
 }

@@ -29,7 +29,10 @@ export function evaluateTagArenaTask({ account, policies, runs, now }: RoutineFa
   const { useExpiringInboxRefills, additionalInboxRefillsPerDay = 0, maxGemRefillsPerReset = 0 } = rules
   const buysRefills = maxGemRefillsPerReset > 0
   if (!buysRefills && !useExpiringInboxRefills && additionalInboxRefillsPerDay === 0)
-    return resourceWait(TASK, `${tokens} Tag Arena tokens cannot fund one series; nothing to spend`)
+    return resourceWait(TASK, [
+      `${tokens} Tag Arena tokens cannot fund one series; nothing to spend`,
+      'no tokens and no allowed refills',
+    ])
   if (!buysRefills && tagRefillInbox(account, rules, now)?.length === 0)
     return resourceWait(TASK, 'No Tag Arena tokens or eligible inbox refills observed.')
   return readyTask(TASK, {
