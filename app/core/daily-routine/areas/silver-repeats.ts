@@ -60,7 +60,7 @@ export function evaluateDoomTowerSilverTask(facts: RoutineFacts): RoutineRow | n
   if (keys < KEYS_PER_BATTLE)
     return resourceWait(TASK, [
       `the observed silver-key stock (${keys}) cannot cover a 2× Super Raid; ${awaitedKeys(facts)}`,
-      `silver keys: ${keys}, a Super Raid takes ${KEYS_PER_BATTLE}`,
+      'too few silver keys',
     ])
   const trait = traitOverlayWait('Doom Tower silver', state)
   if (trait) return refusedTask(TASK, trait)
