@@ -35,7 +35,7 @@ export function SaveStatus(props: SaveStatusProps) {
       <EditorFoot>
         {loadError !== null && (
           <AlertBanner tone="error" action={<Button onClick={reload}>Reload settings</Button>}>
-            <UnreadFile file={file} />
+            <UnreadFile file={file} error={loadError} />
             {readFailure} {loadError}
           </AlertBanner>
         )}

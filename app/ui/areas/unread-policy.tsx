@@ -3,8 +3,23 @@ import { Button } from '../pieces/button.tsx'
 import { EditorFoot } from '../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../pieces/message.tsx'
 
+interface UnreadFileProps {
+  file: string
+  /** The core’s own sentence */
+  error: string | null
+}
+
 /** What can be done about settings whose file is damaged. A file that is only held for a moment can be read again. */
-export function UnreadFile({ file }: { file: string }) {
+export function UnreadFile({ file, error }: UnreadFileProps) {
+  // The engine reads a copy of some settings, which stands beside their file. The settings themselves are sound then.
+  if (error?.includes('_POLICY_PUBLISH_FAILED: '))
+    return (
+      <p>
+        These settings are kept, but their copy for the engine can’t be renewed. If reading them again doesn’t help,
+        move the copy away, and Corvane writes a new one:{' '}
+        <code className="mono">{file.replace('.settings.', '.policy.')}</code> in Corvane’s data folder.
+      </p>
+    )
   return (
     <p>
       These settings can’t be read, and nothing resets them by itself. If reading them again doesn’t help, mend their
@@ -27,7 +42,7 @@ export function UnreadPolicy({ policy: { error, reload, file }, open = true, sel
   if (error === null) return <Loading>{loading}</Loading>
   return (
     <AlertBanner tone="error" action={<Button onClick={reload}>Reload settings</Button>}>
-      <UnreadFile file={file} />
+      <UnreadFile file={file} error={error} />
       {error}
     </AlertBanner>
   )

@@ -105,7 +105,7 @@ function RewardOptInSwitch({ label, name, failure, policy: { value, error, chang
       />
       {error !== null && (
         <AlertBanner tone="error">
-          {!value && <UnreadFile file={file} />}
+          {!value && <UnreadFile file={file} error={error} />}
           {failure} {error}
         </AlertBanner>
       )}
@@ -153,7 +153,7 @@ function QuestRewards({ source }: { source: Source }) {
       </div>
       {error !== null && (
         <AlertBanner tone="error">
-          {!value && <UnreadFile file={file} />}
+          {!value && <UnreadFile file={file} error={error} />}
           Quest reward settings: {error}
         </AlertBanner>
       )}
@@ -185,7 +185,7 @@ function HourlyGifts() {
       {!answer && failure === null && <Loading>Loading saved setting…</Loading>}
       {failure !== null && (
         <AlertBanner tone="error">
-          {!answer && <UnreadFile file="playtime-rewards/settings.json" />}
+          {!answer && <UnreadFile file="playtime-rewards/settings.json" error={failure} />}
           Playtime reward settings: {failure}
         </AlertBanner>
       )}

@@ -55,7 +55,7 @@ function Refills({ policy: { value, error, change, file } }: { policy: AccountPo
           onChange={purchaseSundayKeys => change(() => ({ purchaseSundayKeys }))}
         />
         {error !== null && <EditorUnavailableNotice title="Iron Twins policy error" detail={error} />}
-        {error !== null && !value && <UnreadFile file={file} />}
+        {error !== null && !value && <UnreadFile file={file} error={error} />}
       </Section>
       <Section title="Stage 15 Super Raids" aside={<Badge>20 Energy / attempt</Badge>}>
         <p>Runs use the fortress keys on hand. A victory also costs one key. Keys reset at 00:00 UTC.</p>

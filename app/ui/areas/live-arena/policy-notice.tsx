@@ -17,7 +17,7 @@ export function PolicyNotice({ client, policy, loading = 'Loading policy…' }: 
   if (error !== null)
     return (
       <AlertBanner tone="error" action={<Button onClick={reload}>Reload policy</Button>}>
-        {!value && <UnreadFile file={file} />}
+        {!value && <UnreadFile file={file} error={error} />}
         {error}
       </AlertBanner>
     )
