@@ -11,6 +11,7 @@ import { tagPresetIds } from '../../../shared/squad-gear.ts'
 import { useAnswer } from '../../feeds/answer.ts'
 import { fetchChampionCatalog } from '../../feeds/champion-catalog.ts'
 import { useCommand } from '../../feeds/command.ts'
+import { isEqual } from '../../feeds/keep-equal.ts'
 import { IsReadContext } from '../../feeds/policy-gate.ts'
 import { Drafts, useUnsaved } from '../../feeds/unsaved.ts'
 import { Actions, Button } from '../../pieces/button.tsx'
@@ -135,7 +136,9 @@ export function TeamGearEditor({ accountId, area }: TeamGearEditorProps) {
             Validate gear
           </Button>
         </Actions>
-        {validation?.selection === selection && <ValidationOutcome result={validation.result} nameOf={nameOf} />}
+        {validation && isEqual(validation.selection, selection) && (
+          <ValidationOutcome result={validation.result} nameOf={nameOf} />
+        )}
       </Section>
       <SavedSquads
         squads={offered.filter(({ source, id }) => source === 'native' || id === selection.squadId)}
