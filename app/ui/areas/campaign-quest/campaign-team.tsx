@@ -5,6 +5,7 @@ import { INT32_MAX, integerIn, list, nullable, record } from '../../../shared/sh
 import { useAccountPolicy } from '../../feeds/account-policy.ts'
 import { useCommand } from '../../feeds/command.ts'
 import { isEqual } from '../../feeds/keep-equal.ts'
+import { useLast, useSteady } from '../../feeds/keyed.ts'
 import { useListenable } from '../../feeds/listenable.ts'
 import { usePolicyGate } from '../../feeds/policy-gate.ts'
 import { Drafts } from '../../feeds/unsaved.ts'
@@ -58,12 +59,14 @@ function CampaignTeamEditor({ identity, isOpen }: { identity: AccountIdentity; i
   const error = refusal ?? team.error
   const isUnreadable = saved === null && team.error?.includes('CAMPAIGN_TEAM_UNAVAILABLE')
 
+  // The same team that is only read again is no save.
+  const lastSaved = useSteady(useLast(saved))
   useEffect(() => {
-    if (!saved) return
+    if (!lastSaved) return
     // A save, from wherever it comes, ends the choice, and with it what was refused before.
     forget()
-    if (draft.state && !isEqual(draft.state.replaced, saved)) draft.renew(null)
-  }, [saved, draft, forget])
+    if (draft.state && !isEqual(draft.state.replaced, lastSaved)) draft.renew(null)
+  }, [lastSaved, draft, forget])
 
   const choose = useCallback(
     (slot: number, heroId: number) => {
