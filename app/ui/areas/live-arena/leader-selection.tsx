@@ -36,7 +36,7 @@ export function LeaderSelection({ draft }: { draft: Draft }) {
       {isAuto ? <SpeedAuras draft={draft} /> : <ManualLeaders draft={draft} />}
       <Note>
         {isAuto
-          ? 'If no surviving ally has an Arena or All-Battles Speed Aura, the first-picked surviving ally is selected as leader.'
+          ? 'If no surviving ally has an Arena or All-Battles Speed Aura, your manual leader priority list decides, then the first-picked survivor.'
           : 'If no surviving ally matches the manual leader list, the first-picked surviving ally is selected as leader.'}
       </Note>
     </div>
@@ -57,7 +57,11 @@ function SpeedAuras({ draft: { pool, nameOf, gradeOf } }: { draft: Draft }) {
   return (
     <Section title="Tagged champions with Arena / All-Battles Speed Auras">
       {leaders.length === 0 ? (
-        <Note>No tagged champions have an unconditional Arena or All-Battles Speed Aura.</Note>
+        <Note>
+          {pool.heroes.size === 0
+            ? 'Roster not loaded'
+            : 'No tagged champions have an unconditional Arena or All-Battles Speed Aura.'}
+        </Note>
       ) : (
         <ol className="order-list champion-order speed-auras" aria-label="Qualifying speed aura preview">
           {leaders.map(({ hero, speed }, index) => (

@@ -28,7 +28,7 @@ interface ChoiceFacts {
   auras: ChampionAuraTable | null | undefined
 }
 
-/** What the routine would ban or make its leader now. */
+/** Whom to ban, or who leads. The manual leaders have no part in it: a draft tells only of what type its champions are. */
 export function suggestLiveArenaChoice({ draft, policy, auras }: ChoiceFacts): LiveArenaChoice | null {
   if (draft.Phase === BAN && draft.EnemyBannedSlot === OPEN) return chooseBan(draft.EnemyTypeIds, policy.banPriority)
   const { OurTypeIds, OurBannedSlot, OurLeaderSlot } = draft

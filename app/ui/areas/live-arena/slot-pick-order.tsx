@@ -33,7 +33,7 @@ function Place({ slot, draft }: { slot: number; draft: Draft }) {
   const { policy, pool, gradeOf } = draft
   const pick = pool.picks[slot]
   const hero = typeof pick === 'number' ? pool.heroes.get(pick) : undefined
-  const name = pickName(slot, draft) ?? 'No eligible champion'
+  const name = pickName(slot, draft) ?? (pool.heroes.size > 0 ? 'No eligible champion' : 'Roster not loaded')
   return (
     <li>
       {pick && <SlotFlag slot={slot + 1} />}
