@@ -122,6 +122,8 @@ const lines: Record<string, string | null> = {
   'live-arena: step=buy-shop-refill confirmed': 'Bought a Live Arena token refill in the shop.',
   'tag-arena-weekly: idle amount=0': 'There is no weekly Tag Team Arena reward to collect.',
   'Classic Arena: no tokens or eligible inbox refills.': 'Classic Arena: no tokens or eligible inbox refills.',
+  'Tag Arena: 0 observed tokens cannot fund one series while keeping the reserve of 0; nothing is dispatched.':
+    'Tag Arena: too few tokens for a series.',
   'gem-mine: settled collected=12 more': null,
   'summary|{"kind":"arena-fight"}': null,
 }

@@ -48,5 +48,9 @@ export const visitNarrators: Narrator[] = [
   narrator('live-arena: step=buy-shop-refill confirmed', () => 'Bought a Live Arena token refill in the shop.'),
   // These arenas write whole sentences.
   narrator('Classic Arena: <sentence:text>', ({ sentence }) => `Classic Arena: ${sentence}`),
+  narrator(
+    'Tag Arena: <tokens:digits> observed tokens cannot fund one series while keeping the reserve of <reserve:digits>; nothing is dispatched.',
+    () => 'Tag Arena: too few tokens for a series.',
+  ),
   narrator('Tag Arena: <sentence:text>', ({ sentence }) => `Tag Arena: ${sentence}`),
 ]
