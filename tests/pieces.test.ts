@@ -138,6 +138,24 @@ test('a dragged row takes the place of those whose middle the pointer has passed
   assert.deepEqual((await list.rows()).slice(0, 3), ['Nightmare', 'Brutal', 'Ultra-Nightmare'])
 })
 
+test('a row in the hand passes others while the page scrolls below it, and Escape puts it back', async () => {
+  const list = reorderable('Difficulty priority')
+  await list.row('Brutal').scrollIntoViewIfNeeded()
+  const before = await list.rows()
+  const grip = await boxOf(list.grip('Ultra-Nightmare'))
+  const brutal = await boxOf(list.row('Brutal'))
+  await page.mouse.move(grip.x + 4, grip.y + 20)
+  await page.mouse.down()
+  await page.mouse.wheel(0, brutal.y - grip.y)
+  await list.says('Ultra-Nightmare, priority 3 of 6.')
+  const lifted = await boxOf(list.row('Ultra-Nightmare'))
+  assert.ok(Math.abs(lifted.y - grip.y) <= 2, 'the row stays under the pointer')
+  await page.keyboard.press('Escape')
+  await list.says('Reorder cancelled.')
+  await page.mouse.up()
+  assert.deepEqual(await list.rows(), before)
+})
+
 test('tabs follow the arrow keys', async () => {
   const tabs = page.getByRole('tablist', { name: 'Demon Lord policy sections' })
   await tabs.getByRole('tab', { name: 'Settings' }).focus()
