@@ -156,6 +156,16 @@ test('a row in the hand passes others while the page scrolls below it, and Escap
   assert.deepEqual(await list.rows(), before)
 })
 
+test('a held key takes one champion out of a list, not all', async () => {
+  const list = page.getByRole('list', { name: 'Champions in order' })
+  await list.getByRole('button', { name: 'Remove Miscreated Monster' }).focus()
+  for (const _ of [1, 2, 3]) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  assert.deepEqual(await list.locator('.list-name').allInnerTexts(), ['Sorath', 'Rathalos'])
+  await page.keyboard.press('Enter')
+  assert.equal(await list.locator('.list-name').count(), 1)
+})
+
 test('tabs follow the arrow keys', async () => {
   const tabs = page.getByRole('tablist', { name: 'Demon Lord policy sections' })
   await tabs.getByRole('tab', { name: 'Settings' }).focus()
