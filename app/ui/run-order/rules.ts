@@ -21,7 +21,7 @@ export const DAILY_QUEST_ORDER_TEXT =
 
 export function describeArenaRules(policy: ClassicArenaPolicy): string {
   const { useExpiringInboxRefills, additionalInboxRefillsPerDay, battleLimit } = policy
-  const battles = battleLimit === 0 ? 'until tokens and allowed refills run out' : `${battleLimit} battles`
+  const battles = battleLimit === 0 ? 'until tokens and allowed refills run out' : counted(battleLimit, 'battle')
   return joined(
     `Expiring inbox refills ${onOff(useExpiringInboxRefills)}`,
     `+${additionalInboxRefillsPerDay} refills per game day`,
@@ -32,15 +32,15 @@ export function describeArenaRules(policy: ClassicArenaPolicy): string {
 export function describeLiveArenaRules(policy: LiveArenaPolicy): string {
   const { roles, selectedTags, banPriority, autoSpeedAura, leaderPriority } = policy
   const assigned = new Set(roles.flatMap(role => role.championIds)).size
-  const leader = autoSpeedAura ? 'auto speed aura leader' : `${leaderPriority.length} manual leaders`
+  const leader = autoSpeedAura ? 'auto speed aura leader' : counted(leaderPriority.length, 'manual leader')
   const refills = joined(
     'Use available tokens',
     `expiring inbox refills ${onOff(policy.useExpiringInboxRefills)}`,
     `${policy.additionalInboxRefillsPerDay} additional inbox refills per day`,
     `${policy.maxGemRefillsPerReset} gem refills per shop reset.`,
   )
-  const champions = `${selectedTags.length} pool tags, ${assigned} assigned across ${roles.length} roles`
-  return `${refills} ${champions}, ${banPriority.length} bans, ${leader}.`
+  const champions = `${counted(selectedTags.length, 'pool tag')}, ${assigned} assigned across ${roles.length} roles`
+  return `${refills} ${champions}, ${counted(banPriority.length, 'ban')}, ${leader}.`
 }
 
 export function describeDemonLordRules(policy: DemonLordPolicy): string {
@@ -87,7 +87,7 @@ export function describeTagArenaRules(policy: TagArenaSettings): string {
     `stop after a confirmed loss ${policy.stopAfterLoss ? 'ends Tag this Start' : 'off'}`,
     takesRefills ? refills : 'inbox refills off',
     `shop ${policy.maxGemRefillsPerReset ?? 0} refills per reset`,
-    avoidChampionIds.length > 0 && `${avoidChampionIds.length} avoided champions`,
+    avoidChampionIds.length > 0 && counted(avoidChampionIds.length, 'avoided champion'),
   )
 }
 
@@ -140,7 +140,7 @@ export function describeDungeonRules({ stages, dailyEnergyLimit, potionMix }: Du
 export const FORGE_UNSET = 'Approve recipes or a Relic mix in Forge settings'
 
 export function describeForgeRules({ recipeIds, relicSlots, dailyAttempts }: ForgePolicy): string {
-  return recipeIds.length + relicSlots.length > 0 ? `${dailyAttempts} daily attempts` : FORGE_UNSET
+  return recipeIds.length + relicSlots.length > 0 ? counted(dailyAttempts, 'daily attempt') : FORGE_UNSET
 }
 
 function joined(...parts: (string | false)[]): string {
