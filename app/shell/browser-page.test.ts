@@ -11,15 +11,17 @@ interface Command {
   params: { targetId: string }
 }
 
-/** The pipe to a browser that carries out every command; before it says so, `act` may let it tell more. */
-function fakeBrowser(act: (command: Command, tell: (method: string, params: object) => void) => void): DebuggingPipe {
+/** The pipe to a browser that carries out every command; `act` may say what comes of it, and let it tell more before. */
+function fakeBrowser(
+  act: (command: Command, tell: (method: string, params: object) => void) => unknown,
+): DebuggingPipe {
   const fromBrowser = new PassThrough()
   const toBrowser = new PassThrough()
   const say = (message: object) => fromBrowser.write(`${JSON.stringify(message)}\0`)
   toBrowser.on('data', chunk => {
     const { id, ...command } = JSON.parse(String(chunk).slice(0, -1))
-    act(command, (method, params) => say({ method, params }))
-    say({ id, result: {} })
+    const result = act(command, (method, params) => say({ method, params })) ?? {}
+    say({ id, result })
   })
   return new DebuggingPipe(fromBrowser, toBrowser)
 }
@@ -41,11 +43,12 @@ test('the window’s page is found among the pages that a browser has of its own
   assert.deepEqual(closed, ['new-window'])
 })
 
-test('a page of whose load the browser says nothing is loaded again', async () => {
+test('a page of whose load the browser says nothing, or that another load overtook, is loaded again', async () => {
   const url = 'https://corvane.localhost/index.html'
   let loads = 0
   const pipe = fakeBrowser((_, tell) => {
-    if (++loads < 3) return
+    if (++loads === 1) return
+    if (loads === 2) return { errorText: 'net::ERR_ABORTED' }
     tell('Page.frameNavigated', { frame: { id: 'ours', url } })
     tell('Page.loadEventFired', {})
   })

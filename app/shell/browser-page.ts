@@ -42,8 +42,22 @@ export async function attachToPage(pipe: DebuggingPipe, developerTools = false, 
   return { send, mainFrame: targetId, closed }
 }
 
+/**
+ * The browser starts on an empty page, which nobody would leave again. A mouse has a button that goes back to it, and who
+ * loads the window anew before the page is there loads that one.
+ */
+export function keepOnPage(pipe: DebuggingPipe, { send, mainFrame }: Page, url: string): void {
+  // Refused while another load is under way, which then does it.
+  pipe.on('Page.loadEventFired', () => void send('Page.resetNavigationHistory').catch(() => {}))
+  pipe.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id === mainFrame && frame.url.startsWith('data:')) send('Page.navigate', { url }).catch(() => {})
+  })
+}
+
 /** How long a browser may keep silent about a page that it was told to load. */
 const PATIENCE_MS = 10_000
+/** What it says of a load in whose place another one has begun. */
+const OVERTAKEN = 'net::ERR_ABORTED'
 
 /**
  * Resolves when the page at this address has loaded; the page that it replaces may still be loading itself. On a busy
@@ -61,7 +75,7 @@ export async function loadPage(pipe: DebuggingPipe, page: Page, url: string, pat
     })
   })
   const { errorText } = await send('Page.navigate', { url })
-  if (errorText) throw new Error(`${url} did not load: ${errorText}`)
+  if (errorText && errorText !== OVERTAKEN) throw new Error(`${url} did not load: ${errorText}`)
   const isLoaded = await Promise.race([loaded, delay(patience, false, { ref: false })])
   if (!isLoaded) await loadPage(pipe, page, url, 2 * patience)
 }

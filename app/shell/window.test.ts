@@ -87,6 +87,17 @@ for (const [name, script] of Object.entries(ways))
     assert.deepEqual(shown.errors, [])
   })
 
+test('no way leads back to the empty page of the start, and whoever gets there gets the page', async () => {
+  const { window } = shown
+  const { send } = await window.page()
+  const history = async () => (await send('Page.getNavigationHistory')).entries.map(({ url }) => url)
+  assert.deepEqual(await history(), [window.pageUrl])
+  await run('globalThis.isLeft = true')
+  await send('Page.navigate', { url: 'data:text/html,' })
+  while ((await run('return globalThis.isLeft ?? location.href').catch(() => null)) !== window.pageUrl) await delay(5)
+  while ((await history()).length > 1) await delay(5)
+})
+
 test('a window that the operator opens from a link is closed again', async () => {
   const { send } = await shown.window.page()
   const [x, y] = (await run('const { x, y } = away.getBoundingClientRect(); return [x + 2, y + 2]')) as number[]
