@@ -23,7 +23,10 @@ const SELL_FILE_DIALOG = {
   filter: { name: 'RSL-Xtender sell setup', extensions: ['json'] },
 }
 
-/** The window's requests about the settings of accounts. */
+/**
+ * The window's requests about the settings of accounts. One that could not save is handled again, so nothing that must not
+ * happen twice comes before the save.
+ */
 export function settingsRequests(stores: SettingsStores, services: SettingsRequestServices) {
   const { dailyPolicy, runOrder, campaignTeam, classicArena, tagArena, liveArena } = stores
   const { shopRewards, gemMine, questRewards, playtimeRewards, gearSell } = stores
