@@ -54,6 +54,10 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
   useEffect(() => {
     if (accountId != null) return onPolicySaved(record.adoptAnnouncement)
   }, [record, accountId])
+  useEffect(() => {
+    addEventListener('beforeunload', record.flush)
+    return () => removeEventListener('beforeunload', record.flush)
+  }, [record])
 
   const state = useListenable(record)
   const update = useCallback(async (patch: Patch) => latest.current.open && record.update(patch), [record, latest])

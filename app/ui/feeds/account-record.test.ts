@@ -80,3 +80,20 @@ test('Changes that are made during a save show at once, and are put into the rec
     busy: false,
   })
 })
+
+test('A page that is left sends at once what waits for the save under way', async () => {
+  const saves: Partial<Record<'forge' | 'arena', boolean>>[] = []
+  const save = async (_: number, patch: (typeof saves)[number]) => {
+    saves.push(patch)
+    return new Promise<undefined>(() => {})
+  }
+  const record = new AccountRecord(ACCOUNT, () => ({ policy: 'run-order', load: async () => ({}), save }))
+  await record.load()
+  record.flush()
+  void record.change(() => ({ forge: true }))
+  await settle()
+  void record.change(plan => ({ ...plan, arena: true }))
+  record.flush()
+  record.flush()
+  assert.deepEqual(saves, [{ forge: true }, { forge: true, arena: true }])
+})

@@ -75,6 +75,13 @@ export class AccountRecord<Value, Patch> extends Listenable<RecordState<Value>> 
     return this.#next
   }
 
+  /** For a page that is left: what waits for its turn is sent at once. The core keeps to the order. */
+  readonly flush = (): void => {
+    const changes = this.#waiting.splice(0)
+    if (this.#stored === null || changes.length === 0) return
+    void this.#source().save?.(this.#accountId, patchOf({ ...this.#stored, ...this.#sent }, changes))
+  }
+
   async #saveWaiting(): Promise<boolean> {
     do await this.#saving
     while (this.state.busy)
