@@ -37,4 +37,11 @@ test('of two clients that show an account, the one on which it is played is aske
   await until(() => asked('quests=1').length > 0, 'the question of the routine')
   for (const question of ['cursed-city-status', 'grim-forest-status', 'squad-gear-inspect'])
     assert.deepEqual([question, ...new Set(asked(question))], [question, 7002])
+
+  // At its login screen it shows nothing that the other one could contradict.
+  game.change({ clients: { 7002: { account: null } } })
+  await until(async () => (await shown()).length === 1, 'the login screen')
+  await core.ask('getCursedCityStatus', ACCOUNT)
+  await core.ask('getSquadGear', ACCOUNT)
+  assert.equal(asked('cursed-city-status').at(-1), 7001)
 })

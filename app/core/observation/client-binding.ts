@@ -55,13 +55,13 @@ export class ClientBindings {
   }
 
   /**
-   * The clients that show the account. Of one that is played only its own counts: any other may still show what the
-   * account was before it was taken over.
+   * The clients that show the account. As long as the one on which it is played does, no other counts: that may still
+   * show what the account was before it was taken over.
    */
   showing(accountId: number): ObservedClient[] {
-    return [...this.#clients.values()].filter(
-      client => accountOf(client.result)?.AccountId === accountId && !this.#isElsewhere(accountId, client),
-    )
+    const shown = [...this.#clients.values()].filter(client => accountOf(client.result)?.AccountId === accountId)
+    const played = shown.filter(client => !this.#isElsewhere(accountId, client))
+    return played.length > 0 ? played : shown
   }
 
   /** The first client whose observer shows the account now; a stale one does not keep the next from being found. */
