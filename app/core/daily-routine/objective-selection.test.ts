@@ -213,6 +213,9 @@ test('a lobby or settings that stay as they are do not keep the client for ever'
   assert.equal(selectAfter(settings, 1).action, 'return-bastion')
   assert.equal(selectAfter(unread, 9).cause, 'waiting for a readable, idle Live Arena lobby before leaving')
   assert.equal(selectAfter(unread, 10).action, 'return-bastion')
+  // How long ago an earlier core asked for an opponent can't be known there.
+  const awaited = { sample: unread, awaitsSearch: true, memory: { screenSince: NOON - 10 * MINUTE_MS } }
+  assert.equal(select(awaited).action, 'return-bastion')
 })
 
 test('settings that cover the Bastion are closed once the battles of the game are over', () => {
