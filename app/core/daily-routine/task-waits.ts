@@ -173,7 +173,7 @@ export function traitOverlayWait(traveller: string, state: SnapshotState): Why |
     ? navigationWait(
         traveller,
         `the Grim Forest trait overlay to clear (${trait.ContextClass})`,
-        'a level-up in the Grim Forest',
+        'the Grim Forest level-up to close',
       )
     : null
 }
