@@ -1,11 +1,9 @@
 import { readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { isDeepStrictEqual } from 'node:util'
 import { Worker } from 'node:worker_threads'
 import type { ChampionCatalog } from '../../../shared/champions.ts'
 import { isRecord } from '../../../shared/shape.ts'
-import { MINUTE_MS } from '../../../shared/time.ts'
 import { writeCached } from '../../files/durable-file.ts'
 import { showsSentinels } from './champion-names.ts'
 import { type Candidate, candidateCachePaths, type DecodedFile } from './static-data-files.ts'
@@ -23,27 +21,11 @@ export function defaultLocalLowRoot(): string {
   return join(homedir(), 'AppData', 'LocalLow')
 }
 
-/** So often at the most it is looked whether the game was installed or updated. */
-const LOOK_MS = MINUTE_MS
-
-/**
- * The installed game's champions, loaded when they are first asked for, and again once the game's data is another.
- * Everyone gets the one result of the last load. `elapsed` goes on evenly, whatever becomes of the date.
- */
-export function championCatalog(
-  { root = defaultLocalLowRoot(), diskCache }: CatalogSource,
-  elapsed = () => performance.now(),
-): () => Promise<ChampionCatalog | null> {
+/** The installed game's champions, loaded when they are first asked for. Everyone gets the one result of that load. */
+export function championCatalog(source: CatalogSource): () => Promise<ChampionCatalog | null> {
   let load: Promise<ChampionCatalog | null> | undefined
-  let loaded: Candidate | undefined
-  let lookedAt = Number.NEGATIVE_INFINITY
   return () => {
-    const now = elapsed()
-    if (load && now - lookedAt < LOOK_MS) return load
-    lookedAt = now
-    const [newest] = candidateCachePaths(root)
-    if (!load || !isDeepStrictEqual(newest, loaded)) load = loadLiveChampionNamesAsync({ root, diskCache })
-    loaded = newest
+    load ??= loadLiveChampionNamesAsync(source)
     return load
   }
 }

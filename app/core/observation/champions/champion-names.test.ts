@@ -106,21 +106,10 @@ test('the newest readable file is decoded once and then kept on disk until it ch
   assert.equal((await load())?.provenance.gameVersion, '11.2.0')
 })
 
-test('the catalogue is loaded once, and again when the game was installed or updated since', async () => {
+test('a launch loads the catalogue once, even when the game comes later', async () => {
   const root = join(folder, 'late game')
-  let now = 0
-  const catalog = championCatalog({ root, diskCache: join(folder, 'late.json') }, () => now)
-  const nothing = catalog()
-  assert.equal(await nothing, null)
+  const catalog = championCatalog({ root, diskCache: join(folder, 'late.json') })
+  assert.equal(await catalog(), null)
   install(root, '11.2.0', encodeCache(sampleContent()))
-  // Whoever asks again and again keeps no disk busy.
-  assert.equal(catalog(), nothing)
-  for (const version of ['11.2.0', '11.3.0']) {
-    install(root, version, encodeCache(sampleContent()))
-    now += 60_000
-    const loaded = catalog()
-    assert.equal((await loaded)?.provenance.gameVersion, version)
-    now += 60_000
-    assert.equal(catalog(), loaded)
-  }
+  assert.equal(await catalog(), null)
 })

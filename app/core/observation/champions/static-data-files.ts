@@ -7,7 +7,6 @@ import { decodeChampionNames } from './champion-names.ts'
 export interface Candidate {
   path: string
   gameVersion: string
-  mtimeMs: number
 }
 
 /** What a file looked like just before it was decoded, and what it held. */
@@ -27,11 +26,12 @@ export function candidateCachePaths(root: string): Candidate[] {
     const staticData = join(publisher, game, 'static-data')
     return foldersOf(staticData).flatMap(gameVersion => filesOf(join(staticData, gameVersion), gameVersion))
   })
-  return files.sort((one, other) => compareVersions(other.gameVersion, one.gameVersion) || other.mtimeMs - one.mtimeMs)
+  files.sort((one, other) => compareVersions(other.gameVersion, one.gameVersion) || other.mtimeMs - one.mtimeMs)
+  return files.map(({ path, gameVersion }) => ({ path, gameVersion }))
 }
 
 /** The first file that can be read and decoded. */
-export function decodeNewest(candidates: Omit<Candidate, 'mtimeMs'>[]): DecodedFile | null {
+export function decodeNewest(candidates: Candidate[]): DecodedFile | null {
   for (const { path, gameVersion } of candidates) {
     try {
       const { mtimeMs, size } = statSync(path)
@@ -46,7 +46,7 @@ export function decodeNewest(candidates: Omit<Candidate, 'mtimeMs'>[]): DecodedF
   return null
 }
 
-function filesOf(folder: string, gameVersion: string): Candidate[] {
+function filesOf(folder: string, gameVersion: string): (Candidate & { mtimeMs: number })[] {
   return entriesOf(folder)
     .filter(entry => entry.isFile() && /^[0-9a-f]{16,64}$/i.test(entry.name))
     .map(entry => join(folder, entry.name))
