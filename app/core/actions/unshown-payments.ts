@@ -64,9 +64,7 @@ export class UnshownPayments {
   /** Whether such work may be paid already. */
   mayBePaid(work: Work): boolean {
     const isSame = (run: ActionRun) => doTheSame(run.action, work.action) && mayHavePaid(run) && !isOneOfMany(run)
-    // Chests can be claimed at any time.
-    const isClaim = work.targetKey === DEMON_LORD_CHESTS
-    return !isClaim && canCost(work) && [...this.#payments.keys()].some(isSame)
+    return canCost(work) && [...this.#payments.keys()].some(isSame)
   }
 }
 
@@ -115,7 +113,7 @@ function canCost({ action, targetKey = '' }: Work): boolean {
 /** What a run that succeeded tells when it has paid for nothing. */
 const saysThatItWasFree: { [A in ActionName]?: (run: ActionRun) => boolean } = {
   'cursed-city-daily': readOnce(output => findLine(output, 'status=noop', /^cursed-city: status=noop\b/m) !== null),
-  // Whoever has claimed the chests may have fought, too.
+  // After the chests, the same run can spend a key.
   'demon-lord-daily': ({ targetKey, outcome }) => targetKey === DEMON_LORD_CHESTS && outcome === undefined,
   'grim-forest-daily': run => !forestStep(run).hasPaid,
 }
