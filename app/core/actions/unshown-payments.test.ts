@@ -20,8 +20,8 @@ const fought = paid('dungeon-replay', {
   output: 'dungeon-replay: status=settled region=206 stage=20 energy=16 result=win',
 })
 
-const stepped = (action: string, energy = 5) =>
-  paid('grim-forest-daily', { output: `grim-forest: status=complete action=${action} energy=${energy}->${energy}` })
+const stepped = (action: string, before = 5, after = before) =>
+  paid('grim-forest-daily', { output: `grim-forest: status=complete action=${action} energy=${before}->${after}` })
 
 const chests = paid('demon-lord-daily', { targetKey: 'demon-lord:chests' })
 const attack: ActionOutcome = {
@@ -54,6 +54,7 @@ const runs: [what: string, run: ActionRun, task: ActionName, targetKey: string, 
   ['a step into the fog whose price nobody saw', stepped('reveal'), 'grim-forest-daily', '', true],
   ['one that was found done', stepped('reveal code=GRIM_FOREST_REVEAL_RECOVERED'), 'grim-forest-daily', '', false],
   ['one without energy', stepped('reveal', 0), 'grim-forest-daily', '', false],
+  ['a step that brings energy', stepped('collect', 5, 8), 'grim-forest-daily', '', false],
   ['chests of the Demon Lord', chests, 'demon-lord-daily', '', false],
   ['chests and a key', { ...chests, outcome: attack }, 'demon-lord-daily', '', true],
   ['a key of the Demon Lord', paid('demon-lord-daily'), 'demon-lord-daily', 'demon-lord:chests', true],
