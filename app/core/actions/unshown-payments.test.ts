@@ -178,6 +178,20 @@ test('a reward that was claimed late does not show what was done for the next qu
   assert.equal(payments.mayBePaid(run), false)
 })
 
+test('a quest that gets on does not show the energy that a battle in a dungeon took', () => {
+  const answers: boolean[] = []
+  const payments = new UnshownPayments((_run, isShown) => answers.push(isShown))
+  const shown = (Energy: number, CountCollected: number) => {
+    const quests = [quest(5_369_001, [{ CountCollected }], { QuestId: 1 })]
+    return sampleOf({ captured: at('12:00:02'), account: { Energy }, quests })
+  }
+  payments.expect(fought, shown(320, 0).state)
+  payments.see(shown(320, 1), 2000)
+  assert.deepEqual(answers, [])
+  payments.see(shown(304, 1), 1000)
+  assert.deepEqual(answers, [true])
+})
+
 test('gems that are gone may have bought something else than tokens', () => {
   const payments = new UnshownPayments(() => {})
   const run = paid('tag-arena-farm')

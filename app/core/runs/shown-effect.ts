@@ -10,7 +10,7 @@ import type { DoomTowerDifficulty, QuestRow, SnapshotAccount, SnapshotState } fr
 /** What shows of an account that a run had an effect. */
 type Shown = Pick<SnapshotState, 'Account' | 'Quests'>
 
-type Paying = Pick<ActionRun, 'action' | 'targetKey' | 'summaries' | 'outcome'>
+type Paying = Pick<ActionRun, 'action' | 'targetKey' | 'output' | 'summaries' | 'outcome'>
 
 /** Whether the next run would find that this one has paid, so that it won't do so again. */
 export function isPaymentShown(run: Paying, before: Shown, after: Shown): boolean {
@@ -48,7 +48,8 @@ export function ownQuest(run: Paying, before: Shown, after: Shown): ((quest: Que
   if (id !== null) return ({ QuestId }) => QuestId === id
   // These choose their quest themselves. A visit to the dungeons that took no energy has mixed a potion.
   if (action === 'forge-craft') return ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Forge'
-  const hasMixed = action === 'dungeon-replay' && (after.Account?.Energy ?? 0) >= (before.Account?.Energy ?? 0)
+  if (action !== 'dungeon-replay' || hasFoughtDungeon(run)) return null
+  const hasMixed = (after.Account?.Energy ?? 0) >= (before.Account?.Energy ?? 0)
   return hasMixed ? ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Dungeons & keeps' : null
 }
 
