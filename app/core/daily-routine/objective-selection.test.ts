@@ -206,8 +206,10 @@ test('after a step in the lobby the game gets time to show what came of it', () 
 
 test('a lobby or settings that stay as they are do not keep the client for ever', () => {
   const settings = { Views: [view('VillageContext'), view('AutoBattleSettingsOverlayContext', 2)] }
+  // Hours in which the machine slept do not count.
+  const time = NOON + HOUR_MS
   const selectAfter = (sample: Changes, minutes: number) =>
-    select({ sample, memory: { screenSince: NOON - minutes * MINUTE_MS } })
+    select({ sample, time, memory: { screenSince: NOON - minutes * MINUTE_MS } })
   const unread = screens('LiveArenaDialogContext')
   assert.equal(selectAfter(settings, 0.5).cause, 'waiting for the Auto Battles settings to close')
   assert.equal(selectAfter(settings, 1).action, 'return-bastion')
