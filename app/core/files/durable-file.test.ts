@@ -5,7 +5,7 @@ import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test } from 'node:test'
-import { writeDurably, writeDurablyAsync } from './durable-file.ts'
+import { writeDurably, writeDurablyAsync, writePatiently } from './durable-file.ts'
 import { RewrittenFile } from './rewritten-file.ts'
 
 function store(path: string, content: string): Promise<void> {
@@ -14,7 +14,7 @@ function store(path: string, content: string): Promise<void> {
   return file.store()
 }
 
-for (const [name, write] of Object.entries({ writeDurably, writeDurablyAsync, store }))
+for (const [name, write] of Object.entries({ writeDurably, writePatiently, writeDurablyAsync, store }))
   test(`${name} reports nothing as saved that a power cut takes back`, {
     skip: process.platform === 'win32',
   }, async t => {
@@ -46,9 +46,29 @@ for (const [name, write] of Object.entries({ writeDurably, writeDurablyAsync, st
     for (const path of [root, join(root, 'forge')])
       assert.ok(flushed.includes(inode(path)), 'a new folder has a name too')
     assert.equal(flushed.at(-1), inode(folder))
-    flushed.length = 0
-    await write(file, 'second')
-    assert.equal(flushed.at(-1), inode(folder))
+    // The last one may have been cut off before it reached the disk.
+    for (const content of ['second', 'second']) {
+      flushed.length = 0
+      await write(file, content)
+      assert.equal(flushed.at(-1), inode(folder))
+    }
     assert.equal(readFileSync(file, 'utf8'), 'second')
     assert.deepEqual(readdirSync(folder), ['7.json'])
   })
+
+test('a file that is held is left as it was, with nothing beside it', t => {
+  const root = mkdtempSync(join(tmpdir(), 'corva-held-'))
+  const held = Object.assign(new Error('EPERM: operation not permitted, rename'), { code: 'EPERM' })
+  t.mock.method(fs, 'renameSync', () => {
+    throw held
+  })
+  syncBuiltinESMExports()
+  t.after(() => {
+    t.mock.restoreAll()
+    syncBuiltinESMExports()
+    rmSync(root, { recursive: true })
+  })
+  // The engine may take what lies beside its records for a part of them.
+  assert.throws(() => writeDurably(join(root, '42.attempts.json'), '[]'), held)
+  assert.deepEqual(readdirSync(root), [])
+})

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { mkdir, open, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
-import { isHeldForNow, renamePatiently, renamePatientlyAsync } from './patient-rename.ts'
+import { renamePatiently, renamePatientlyAsync } from './patient-rename.ts'
 
 /**
  * Puts a file in place whole: readers, and a start after a crash, find the old content or the new, never a part.
@@ -11,16 +11,33 @@ import { isHeldForNow, renamePatiently, renamePatientlyAsync } from './patient-r
  */
 export function writeDurably(file: string, content: string | Uint8Array, temporary = `${file}.tmp`): void {
   makeFolder(dirname(file))
-  // A virus scanner opens what is written anew. Who comes again, because a file was held, only does what is left to do.
-  if (holds(file, content)) return
-  const isAgain = holds(temporary, content)
   try {
-    if (!isAgain) writeFlushed(temporary, content)
-    moveDurably(temporary, file, isAgain)
+    writeFlushed(temporary, content)
+    moveDurably(temporary, file)
   } catch (error) {
-    if (!isHeldForNow(error)) removeQuietly(temporary)
+    try {
+      rmSync(temporary, { force: true })
+    } catch {
+      // Why it could not be written says more.
+    }
     throw error
   }
+}
+
+/**
+ * Writes as durably for whoever comes again when a virus scanner held the file. The scanner opens all that is written
+ * anew, so a further try only does what is left to do, and the temporary file waits for it.
+ */
+export function writePatiently(file: string, content: string | Uint8Array): void {
+  if (holds(file, content)) {
+    flushFolder(dirname(file))
+    return
+  }
+  const temporary = `${file}.tmp`
+  const isAgain = holds(temporary, content)
+  makeFolder(dirname(file))
+  if (!isAgain) writeFlushed(temporary, content)
+  moveDurably(temporary, file, isAgain)
 }
 
 function holds(file: string, content: string | Uint8Array): boolean {
@@ -38,14 +55,6 @@ function writeFlushed(file: string, content: string | Uint8Array): void {
     fsyncSync(handle)
   } finally {
     closeSync(handle)
-  }
-}
-
-function removeQuietly(temporary: string): void {
-  try {
-    rmSync(temporary, { force: true })
-  } catch {
-    // Why it could not be written says more.
   }
 }
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { messageOf } from '../../shared/message-of.ts'
 import { isRecord } from '../../shared/shape.ts'
-import { writeDurably } from '../files/durable-file.ts'
+import { writePatiently } from '../files/durable-file.ts'
 import { deepFreeze } from '../files/file-cache.ts'
 import { AccountFiles } from './account-files.ts'
 
@@ -74,8 +74,8 @@ export class AccountJsonStore<T, None = T> {
     const file = this.file(accountId)
     const { validate, stamp } = this.#rules
     const saved = deepFreeze(validate(value))
-    if (this.#isDamaged(accountId)) writeDurably(`${file}.damaged`, readFileSync(file))
-    writeDurably(file, JSON.stringify(stamp ? { accountId, ...saved } : saved))
+    if (this.#isDamaged(accountId)) writePatiently(`${file}.damaged`, readFileSync(file))
+    writePatiently(file, JSON.stringify(stamp ? { accountId, ...saved } : saved))
     return saved
   }
 

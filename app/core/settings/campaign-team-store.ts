@@ -2,7 +2,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import { messageOf } from '../../shared/message-of.ts'
 import { type CampaignTeam, campaignTeam } from '../../shared/settings/campaign-team.ts'
 import { anything, fits, oneOf, record } from '../../shared/shape.ts'
-import { writeDurably } from '../files/durable-file.ts'
+import { writePatiently } from '../files/durable-file.ts'
 import type { ParsedFile } from '../files/file-cache.ts'
 import { AccountFiles, isAccountId } from './account-files.ts'
 
@@ -34,7 +34,7 @@ export class CampaignTeamStore {
   save(accountId: number, heroIds: unknown): CampaignTeam {
     const file = this.file(accountId)
     const team = validTeam(heroIds)
-    writeDurably(file, JSON.stringify({ version: VERSION, accountId, heroIds: team }))
+    writePatiently(file, JSON.stringify({ version: VERSION, accountId, heroIds: team }))
     return team
   }
 

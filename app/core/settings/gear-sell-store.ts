@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { type GearSellHistoryRow, type GearSellPolicy, gearSellDefaults } from '../../shared/settings/gear-sell.ts'
 import { boolean, fits, isRecord, record } from '../../shared/shape.ts'
 import { stamp } from '../../shared/time.ts'
-import { writeDurably } from '../files/durable-file.ts'
+import { writePatiently } from '../files/durable-file.ts'
 import { deepFreeze, statusOf } from '../files/file-cache.ts'
 import { AccountFiles, accountKey } from './account-files.ts'
 import {
@@ -61,7 +61,7 @@ export class GearSellStore {
     const text = sellFileText(sourcePath)
     const summary = validateRslXtenderSellSetup(text)
     const { enabled } = this.settings(accountId)
-    writeDurably(this.#sellFilePath(accountId), withoutByteOrderMark(text))
+    writePatiently(this.#sellFilePath(accountId), withoutByteOrderMark(text))
     return this.#savePolicy(accountId, {
       enabled,
       fileName: basename(sourcePath),
@@ -122,7 +122,7 @@ function contentOf(path: string): unknown {
 }
 
 function writeReadably(path: string, value: unknown): void {
-  writeDurably(path, JSON.stringify(value, null, 2))
+  writePatiently(path, JSON.stringify(value, null, 2))
 }
 
 function policyFrom(stored: unknown): GearSellPolicy {

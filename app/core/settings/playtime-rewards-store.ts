@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type RewardOptIn, rewardOptIn } from '../../shared/settings/reward-opt-in.ts'
-import { writeDurably } from '../files/durable-file.ts'
+import { writePatiently } from '../files/durable-file.ts'
 import { ParsedFile } from '../files/file-cache.ts'
 import { validator } from './validator.ts'
 
@@ -22,7 +22,7 @@ export class PlaytimeRewardsStore {
 
   save(value: unknown): RewardOptIn {
     const settings = validate(value)
-    writeDurably(this.#file.path, JSON.stringify(settings))
+    writePatiently(this.#file.path, JSON.stringify(settings))
     return settings
   }
 }

@@ -33,8 +33,9 @@ export function openSettings(options: SettingsOptions) {
     },
     stop() {
       patient.stop()
-      stores.dailyPolicy.close()
       history.stop()
+      // The window's last word may be a switch of the daily policy.
+      process.once('exit', () => stores.dailyPolicy.close())
     },
   }
 }
