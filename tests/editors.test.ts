@@ -260,7 +260,7 @@ suite('An area’s editor', { concurrency: 4 }, () => {
   })
 
   test('saves the last edit when its window is closed', async t => {
-    const { page, button, editor, saves } = await open(t, { area: 'Demon Lord' })
+    const { core, page, button, editor, saves } = await open(t, { area: 'Demon Lord' })
     // Nothing is saved because time has passed.
     await page.evaluate(`{
       const later = setTimeout
@@ -276,6 +276,13 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await close()
     await until(() => saves().length === 2, 'the number')
     assert.deepEqual(saves()[1], { maxGemRefillsPerReset: 3 })
+
+    core.answers.saveRunOrder = () => new Promise(() => {})
+    for (const area of ['Demon Lord', 'Campaign quest'])
+      await page.getByRole('switch', { name: `Enable ${area}`, exact: true }).click()
+    await until(() => saves().length === 3, 'the first switch of the board')
+    await close()
+    await until(() => saves().length === 4, 'the switch that waited for it')
   })
 
   test('keeps what is edited while a save is under way, also when that undoes what is being saved', async t => {

@@ -5,7 +5,7 @@ import { renamePatiently, renamePatientlyAsync } from './patient-rename.ts'
 type Rename = (move: () => void) => Promise<void>
 
 const renames: [name: string, rename: Rename, tries: number][] = [
-  ['that is waited for', async move => renamePatiently('new', 'old', false, move), 7],
+  ['that is waited for', async move => renamePatiently('new', 'old', move), 7],
   ['in the background', move => renamePatientlyAsync('new', 'old', async () => move()), 11],
 ]
 

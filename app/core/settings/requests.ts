@@ -116,8 +116,7 @@ export function settingsRequests(stores: SettingsStores, services: SettingsReque
 
     getGearSellSettings: id => gearSell.settings(id),
     saveGearSellSettings: (id, value) => gearSell.saveEnabled(id, value),
-    // Async, so that it is not handled again: each try has another time of loading, and a scanner opens what is new.
-    reloadGearSellFile: async id => gearSell.reloadFile(id),
+    reloadGearSellFile: id => gearSell.reloadFile(id),
     clearGearSellFile: id => gearSell.clearFile(id),
     getGearSellHistory: id => gearSell.history(id),
   } satisfies PlainHandlers

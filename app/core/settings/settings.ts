@@ -32,10 +32,12 @@ export function openSettings(options: SettingsOptions) {
       ...history.requests,
     },
     stop() {
-      patient.stop()
       history.stop()
-      // The window's last word may be a switch of the daily policy.
-      process.once('exit', () => stores.dailyPolicy.close())
+      // The window has yet to say its last word.
+      process.once('exit', () => {
+        patient.finish()
+        stores.dailyPolicy.close()
+      })
     },
   }
 }
