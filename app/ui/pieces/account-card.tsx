@@ -1,5 +1,5 @@
 import './account-card.css'
-import { Children, type ComponentProps, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
+import { Children, type ComponentProps, type MouseEvent, type ReactNode } from 'react'
 import { type LiveryChoice, liveryStyle } from '../look/heraldry.ts'
 import { Icon } from '../look/icon.tsx'
 import type { IconName } from '../look/icons.ts'
@@ -94,12 +94,7 @@ export function AccountCard({
         </ul>
       )}
       {recent}
-      <div
-        className="card-controls"
-        onMouseDownCapture={ignoreSecondClick}
-        onClickCapture={ignoreSecondClick}
-        onKeyDownCapture={ignoreHeldKey}
-      >
+      <div className="card-controls" onMouseDownCapture={ignoreSecondClick} onClickCapture={ignoreSecondClick}>
         {controls}
       </div>
       {refusal && <Refusal>{refusal}</Refusal>}
@@ -112,11 +107,6 @@ function ignoreSecondClick(event: MouseEvent) {
   if (event.detail < 2) return
   event.preventDefault()
   event.stopPropagation()
-}
-
-/** A key that is held down presses once: Start has become Stop meanwhile. */
-function ignoreHeldKey(event: KeyboardEvent) {
-  if (event.repeat && event.key === 'Enter') event.preventDefault()
 }
 
 interface CardMeasureProps {

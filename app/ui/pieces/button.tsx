@@ -1,5 +1,5 @@
 import './button.css'
-import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { Icon } from '../look/icon.tsx'
 import type { IconName } from '../look/icons.ts'
 import { handingOnFocus } from './hand-on-focus.ts'
@@ -15,13 +15,7 @@ interface ButtonProps extends ComponentProps<'button'> {
 /** When its press takes it away or disables it, the focus goes on to what comes next. */
 export function Button({ kind = 'plain', icon, busy = false, className = '', children, ...rest }: ButtonProps) {
   return (
-    <button
-      type="button"
-      onKeyDown={pressOnce}
-      {...rest}
-      {...whileBusy(busy, rest)}
-      className={`button ${kind} ${className}`}
-    >
+    <button type="button" {...rest} {...whileBusy(busy, rest)} className={`button ${kind} ${className}`}>
       {icon && <Icon name={icon} />}
       {children}
     </button>
@@ -51,11 +45,6 @@ export function LinkButton({ className = '', children, ...rest }: ComponentProps
       <Icon name="right" />
     </button>
   )
-}
-
-/** A key that is held would press whatever gets the focus next, such as the Remove of every row. */
-function pressOnce(event: KeyboardEvent) {
-  if (event.repeat && event.key === 'Enter') event.preventDefault()
 }
 
 /** A disabled button would drop the focus on the way to its answer. */

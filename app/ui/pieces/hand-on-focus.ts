@@ -33,6 +33,17 @@ export function handingOnFocus<Press extends { currentTarget: HTMLElement }>(
   }
 }
 
+/**
+ * A key that is held presses one button, once. Meanwhile another one may have the focus, such as the Remove of the next
+ * row, or Start has become Stop.
+ */
+export function ignoreHeldKey(): void {
+  const ignore = (event: KeyboardEvent) => {
+    if (event.repeat && event.key === 'Enter' && event.target instanceof HTMLButtonElement) event.preventDefault()
+  }
+  addEventListener('keydown', ignore, { capture: true })
+}
+
 function headingOf(view: Element): HTMLElement | null {
   const heading = view.querySelector<HTMLElement>('h1, h2')
   heading?.setAttribute('tabindex', '-1')
