@@ -4,6 +4,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import type { RoutineStatus, RoutineTaskRow } from '../../shared/routine.ts'
 import { RUN_ORDER_AREAS, type RunOrderArea } from '../../shared/run-order.ts'
+import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import { demonLordDefaults } from '../../shared/settings/demon-lord.ts'
 import { doomTowerDefaults } from '../../shared/settings/doom-tower.ts'
 import { forgeDefaults } from '../../shared/settings/forge.ts'
@@ -16,6 +17,7 @@ import { areaActivityState } from './area-activity.ts'
 import { boardRow } from './board-rows.ts'
 import { areaReadiness, causeReadiness, type ReadinessFacts, rowReadiness } from './readiness.ts'
 import {
+  describeArenaRules,
   describeDemonLordRules,
   describeDoomTowerRules,
   describeForgeRules,
@@ -48,6 +50,22 @@ const rules: [told: string, expected: string][] = [
   [
     describeLiveArenaRules(liveArenaDefaults),
     'Use available tokens · expiring inbox refills on · 0 additional inbox refills per day · 0 gem refills per shop reset. 0 pool tags, 0 assigned across 3 roles, 0 bans, auto speed aura leader.',
+  ],
+  [
+    describeLiveArenaRules({
+      ...liveArenaDefaults,
+      additionalInboxRefillsPerDay: 1,
+      maxGemRefillsPerReset: 1,
+      selectedTags: [100],
+      banPriority: [10],
+      autoSpeedAura: false,
+      leaderPriority: [1],
+    }),
+    'Use available tokens · expiring inbox refills on · 1 additional inbox refill per day · 1 gem refill per shop reset. 1 pool tag, 0 assigned across 3 roles, 1 ban, 1 manual leader.',
+  ],
+  [
+    describeArenaRules({ ...classicArenaDefaults, battleLimit: 1, additionalInboxRefillsPerDay: 1 }),
+    'Expiring inbox refills on · +1 refill per game day · 1 battle',
   ],
   [describeForgeRules(forgeDefaults), 'Approve recipes or a Relic mix in Forge settings'],
 ]

@@ -24,7 +24,7 @@ export function describeArenaRules(policy: ClassicArenaPolicy): string {
   const battles = battleLimit === 0 ? 'until tokens and allowed refills run out' : counted(battleLimit, 'battle')
   return joined(
     `Expiring inbox refills ${onOff(useExpiringInboxRefills)}`,
-    `+${additionalInboxRefillsPerDay} refills per game day`,
+    `+${counted(additionalInboxRefillsPerDay, 'refill')} per game day`,
     battles,
   )
 }
@@ -36,8 +36,8 @@ export function describeLiveArenaRules(policy: LiveArenaPolicy): string {
   const refills = joined(
     'Use available tokens',
     `expiring inbox refills ${onOff(policy.useExpiringInboxRefills)}`,
-    `${policy.additionalInboxRefillsPerDay} additional inbox refills per day`,
-    `${policy.maxGemRefillsPerReset} gem refills per shop reset.`,
+    `${counted(policy.additionalInboxRefillsPerDay, 'additional inbox refill')} per day`,
+    `${counted(policy.maxGemRefillsPerReset, 'gem refill')} per shop reset.`,
   )
   const champions = `${counted(selectedTags.length, 'pool tag')}, ${assigned} assigned across ${roles.length} roles`
   return `${refills} ${champions}, ${counted(banPriority.length, 'ban')}, ${leader}.`
@@ -48,7 +48,7 @@ export function describeDemonLordRules(policy: DemonLordPolicy): string {
     ? 'highest first until each damage target is met'
     : policy.difficultyOrder.map(demonLordDifficultyName).join(' → ')
   return joined(
-    `${policy.dailyKeyBudget} keys/day`,
+    `${counted(policy.dailyKeyBudget, 'key')}/day`,
     order,
     `${policy.disabledDifficulties.length} disabled`,
     'chests claimed automatically first',
@@ -86,7 +86,7 @@ export function describeTagArenaRules(policy: TagArenaSettings): string {
     `opponents ≤${policy.maxOpponentTeamPower} combined power`,
     `stop after a confirmed loss ${policy.stopAfterLoss ? 'ends Tag this Start' : 'off'}`,
     takesRefills ? refills : 'inbox refills off',
-    `shop ${policy.maxGemRefillsPerReset ?? 0} refills per reset`,
+    `shop ${counted(policy.maxGemRefillsPerReset ?? 0, 'refill')} per reset`,
     avoidChampionIds.length > 0 && counted(avoidChampionIds.length, 'avoided champion'),
   )
 }
