@@ -205,7 +205,10 @@ suite('The window', { concurrency: 4 }, () => {
     const alert = page.getByRole('alert').filter({ hasText: 'Forge settings could not be shown.' })
     await alert.waitFor()
     await page.unroute(unit)
-    await alert.getByRole('button', { name: 'Try again' }).click()
+    const retry = alert.getByRole('button', { name: 'Try again' })
+    const [notice, control] = [await alert.boundingBox(), await retry.boundingBox()]
+    assert.ok((control?.y ?? 0) - (notice?.y ?? 0) < 60, 'it stands right below the sentence')
+    await retry.click()
     await alert.waitFor({ state: 'detached' })
     await button('Forge').click()
     await assertFocused(button('Close Forge'))
