@@ -75,9 +75,11 @@ test('the Classic Arena goes on while there are tokens, or refills that may be t
   const tokens = (ClassicTokens: number | null) => ({ sample: { 'Account.ClassicTokens': ClassicTokens } })
   const refills = { classicArena: { ...rules, useExpiringInboxRefills: true } }
   assert.equal(classic(tokens(3))?.targetKey, 'classic-arena-farm')
+  assert.equal(classic(tokens(3))?.brief, 'tokens: 3')
   assert.match(classic(tokens(null))?.cause ?? '', /^the Classic Arena token balance is not read/)
   assert.equal(classic(tokens(0))?.waitingForResources, true)
   assert.equal(classic({ ...tokens(0), policies: refills })?.state, 'ready')
+  assert.equal(classic({ ...tokens(0), policies: refills })?.brief, 'next: look for a token refill')
   assert.equal(classic({ policies: { classicArena: null } })?.state, 'refused')
   assert.equal(classic({ policies: { daily: dailyPolicyDefaults } }), null)
 })
