@@ -149,6 +149,17 @@ test('a window for which the screen has no room is fitted into it', async t => {
   assert.deepEqual(await window.bounds(), { x: 0, y: 10, width: 1920, height: 1000 })
 })
 
+test('a page that is loaded anew before the window has its place comes all the same', async t => {
+  const folder = join(shown.folder, 'hasty')
+  const options = testWindowOptions(join(folder, 'page'), files)
+  const window = new BrowserWindow(options, { folder: join(folder, 'window'), schemes: new Map() })
+  t.after(() => window.close())
+  const { send } = await window.page()
+  await send('Page.reload')
+  await window.loaded
+  assert.equal(await window.run('return location.href'), window.pageUrl)
+})
+
 test('a window that the operator closes is not lost', async () => {
   const closed = await openTestWindow(files)
   const { send, mainFrame } = await closed.window.page()
