@@ -49,8 +49,11 @@ for (const { name, comparesHours, faults } of rules) {
   for (const fault of found) console.log(`    ${fault}`)
   if (found.length > 0) process.exitCode = 1
 }
-const resident = day.costs.map(({ memory }) => Math.round(memory.resident / 2 ** 20))
-console.log(`\nMemory of the core’s process after each hour, in MB: ${resident.join(', ') || 'not measured'}`)
+if (day.costs.length > 0) console.log('\nMemory after each hour, and without the day’s runs, in MB')
+for (const part of ['core', 'page', 'resident'] as const) {
+  const sizes = day.costs.map(({ memory }) => ((memory[part] ?? 0) / 2 ** 20).toFixed(1))
+  if (sizes.length > 0) console.log(`  ${part}: ${sizes.join(', ')}`)
+}
 const reached = Math.round(speed())
 const isSlower = reached < 0.9 * Number(values.speed)
 console.log(`Time ran ${reached} times as fast as real time.`)

@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { setFlagsFromString } from 'node:v8'
+import { getHeapSpaceStatistics, setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import type { DayWindow } from './day-window.ts'
 
@@ -15,7 +15,10 @@ export interface Costs {
 
 /** In bytes. The core shares its process with those who play the day and keep its books. */
 interface Memory {
-  /** What the core's scripts hold, the buffers of files and pipes included. */
+  /**
+   * What the core's scripts hold, the buffers of files and pipes included. Not the code that is made of them: there is
+   * more of it with every hour in which they run.
+   */
   core: number
   /** Everything that the core's process takes. */
   resident: number
@@ -24,6 +27,7 @@ interface Memory {
 }
 
 const MOMENTS = 5
+const CODE_SPACE = /code|trusted/
 
 setFlagsFromString('--expose-gc')
 const collectGarbage: (options: object) => void = runInNewContext('gc')
@@ -45,6 +49,7 @@ export async function measureCosts(profile: string, window: DayWindow | null): P
 function measureCore(): Pick<Memory, 'core' | 'resident'> {
   // So all that is free goes back to the machine.
   collectGarbage({ type: 'major', flavor: 'last-resort' })
-  const { heapUsed, arrayBuffers, rss } = process.memoryUsage()
-  return { core: heapUsed + arrayBuffers, resident: rss }
+  const { arrayBuffers, rss } = process.memoryUsage()
+  const spaces = getHeapSpaceStatistics().filter(({ space_name: name }) => !CODE_SPACE.test(name))
+  return { core: spaces.reduce((sum, space) => sum + space.space_used_size, arrayBuffers), resident: rss }
 }

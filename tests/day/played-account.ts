@@ -34,7 +34,8 @@ export interface PlayedAccount {
   pid: number
   accountId: number
   days: GameDay[]
-  runs: Map<string, ActionRun>
+  /** By their ids, only what is asked of them in the end. */
+  runs: Map<string, Pick<ActionRun, 'status' | 'finishedAt' | 'provablyUnsubmitted'>>
   /** What may have changed the game at the end, or not. */
   openOperations: OperationRecord[]
   /** Since when it could have had more of something. */

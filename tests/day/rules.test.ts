@@ -88,8 +88,8 @@ const wrongs: Record<string, ((wronged: ReturnType<typeof goodDay>) => unknown)[
   'Histories agree with the game’s own books': [
     ({ account }) => Object.assign(account.books[0] as object, { game: 1 }),
   ],
-  'Memory never exceeds 1.2 times that of the first hour': [
-    ({ last }) => Object.assign(last.memory, { core: 73 * MEGABYTE }),
+  'A day leaves at most 5 MB in the core and 2 MB in the page, its runs aside': [
+    ({ last }) => Object.assign(last.memory, { core: 66 * MEGABYTE }),
     ({ last }) => Object.assign(last.memory, { page: 13 * MEGABYTE }),
   ],
   'The core’s resident memory at the end is at most 1.2 times that of its first hour': [

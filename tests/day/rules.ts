@@ -15,10 +15,13 @@ export interface Rule {
   faults(day: PlayedDay): string[]
 }
 
+const MEGABYTE = 2 ** 20
 const MOST_IDLE_MINUTES = 5
+/** In MB. What they rightly still know of a day, such as its operations, takes about half of that. */
+const MOST_LEFT = { core: 5, page: 2 }
 const MOST_GROWTH = 1.2
 /** Twice what the largest file takes on a busy day. */
-const MOST_FILE_BYTES = 8 * 2 ** 20
+const MOST_FILE_BYTES = 8 * MEGABYTE
 /** The engine's exit code for a request that does not fit the game. */
 const REFUSED = 2
 
@@ -120,17 +123,15 @@ export const rules: Rule[] = [
       ),
   },
   {
-    name: `Memory never exceeds ${MOST_GROWTH} times that of the first hour`,
+    name: `A day leaves at most ${MOST_LEFT.core} MB in the core and ${MOST_LEFT.page} MB in the page, its runs aside`,
     comparesHours: true,
     faults: ({ costs }) =>
-      (['core', 'page'] as const).flatMap(part =>
-        growth(part, costs[0], Math.max(...costs.map(({ memory }) => memory[part] ?? 0))),
-      ),
+      (['core', 'page'] as const).flatMap(part => growth(part, costs, first => first + MOST_LEFT[part] * MEGABYTE)),
   },
   {
     name: `The core’s resident memory at the end is at most ${MOST_GROWTH} times that of its first hour`,
     comparesHours: true,
-    faults: ({ costs }) => growth('resident', costs[0], costs.at(-1)?.memory.resident ?? 0),
+    faults: ({ costs }) => growth('resident', costs, first => MOST_GROWTH * first),
   },
   {
     name: 'No file grows without bound',
@@ -184,9 +185,9 @@ function commandsOf(log: LogLine[]): Map<number, Command[]> {
   return commands
 }
 
-function growth(part: keyof Costs['memory'], firstHour: Costs | undefined, later: number): string[] {
-  const first = firstHour?.memory[part] ?? 0
-  return later > MOST_GROWTH * first ? [`${part}: ${megabytes(first)} at first, and then ${megabytes(later)}`] : []
+function growth(part: keyof Costs['memory'], costs: Costs[], most: (first: number) => number): string[] {
+  const [first = 0, last = 0] = [costs[0], costs.at(-1)].map(cost => cost?.memory[part] ?? 0)
+  return last > most(first) ? [`${part}: ${megabytes(first)} at first, and then ${megabytes(last)}`] : []
 }
 
 /** The last day goes on. */
@@ -206,7 +207,7 @@ function examplesOf(idle: PlayedAccount['idle']): string {
 }
 
 function megabytes(bytes: number): string {
-  return `${(bytes / 2 ** 20).toFixed(1)} MB`
+  return `${(bytes / MEGABYTE).toFixed(1)} MB`
 }
 
 function clock(time: number): string {
