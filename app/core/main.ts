@@ -33,6 +33,7 @@ shell.on('allWindowsClosed', () => shell.quit())
 shell.on('beforeQuit', () => core.stop())
 // Whatever ends the core, nothing that it started plays on without it.
 process.on('exit', killAll)
+process.on('exit', () => core.finish())
 shell.start()
 
 /** Tells it both ways: an installed build may have no console, and a machine no display. */

@@ -48,6 +48,7 @@ export class WindowlessCore {
 
   stop(): void {
     for (const part of this.#services.parts) part.stop()
+    this.#services.finish()
     // The last rows may still be on their way to the disk.
     rmSync(this.profile, { recursive: true, force: true, maxRetries: 10 })
   }

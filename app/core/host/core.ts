@@ -38,4 +38,9 @@ export class Core {
   stop(): void {
     for (const part of this.#services.parts) part.stop()
   }
+
+  /** The last that happens, when the window is gone. */
+  finish(): void {
+    this.#services.finish()
+  }
 }

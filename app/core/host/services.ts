@@ -173,5 +173,6 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     updates,
     /** In the order in which they must end. */
     parts: [updates, rewards, dailyRoutine, actions, settings, squadGear, pictures, status, liveArena, clients],
+    finish: settings.finish,
   }
 }
