@@ -69,8 +69,12 @@ test('a pause ends the farming between two fights', async () => {
   const folder = join(world.folder, 'CORVA_ACTION_PAUSE_DIRECTORY')
   mkdirSync(folder)
   writeFileSync(join(folder, `pause-token-${ACCOUNT}`), '')
-  await act('classic-arena-farm', { arenaPolicy: classicRules, botSession: 'token' })
+  const arenaPolicy = { ...classicRules, useExpiringInboxRefills: false }
+  const farm = () => act('classic-arena-farm', { arenaPolicy, botSession: 'token' })
+  await farm()
   assert.equal(account().stock.amount(resource.classicToken), 4)
+  account().stock.set(resource.classicToken, 0, NOW)
+  assert.match((await farm()).lines.join('\n'), /no tokens/)
 })
 
 test('a page without an eligible opponent is changed when that is free', async () => {

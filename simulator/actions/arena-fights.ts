@@ -81,8 +81,9 @@ export async function farmClassicArena(run: Run): Promise<void> {
     fought++
     if (run.isPaused) break
   }
-  const needsTokens = fought < limit && !run.isPaused && run.account.stock.amount(classic.token) < 1
-  if (needsTokens && !refill(run, classic, arenaPolicy) && fought === 0)
+  const goesOn = fought < limit && !run.isPaused && run.account.stock.amount(classic.token) < 1
+  // A visit that has fought nobody always tells why.
+  if ((fought === 0 || goesOn) && !refill(run, classic, arenaPolicy) && fought === 0)
     run.print('Classic Arena: no tokens or eligible inbox refills.')
   if (fought > 0) await leaveBoard(run)
 }
