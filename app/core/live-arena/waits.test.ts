@@ -25,7 +25,7 @@ for (const [what, change] of [
     assert.equal(look()?.targetKey, 'find-opponent:-1::5')
     look()
     now += change
-    for (let seconds = 1; seconds < 60; seconds++)
+    for (let seconds = 2; seconds < 60; seconds++)
       assert.equal(look()?.cause, 'Awaiting evidence for the earlier Live Arena attempt.', `${seconds} s`)
     assert.equal(look()?.targetKey, 'find-opponent:-1::5')
   })

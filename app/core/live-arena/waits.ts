@@ -17,8 +17,8 @@ export class Waits {
     return time - (this.#known.get(moment) ?? time)
   }
 
-  /** For how long the game has been seen to stand still in the same place. */
-  idleMs(where: string | null, time: number): number {
+  /** For how long the game has been seen to stand still in the same place, which is the last one unless given. */
+  idleMs(time: number, where = this.#standstill.where): number {
     return where !== null && where === this.#standstill.where ? time - this.#standstill.since : 0
   }
 
