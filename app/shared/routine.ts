@@ -117,8 +117,11 @@ export interface RoutineTaskRow extends RowMarks, Reason {
   state: 'ready' | 'complete' | 'refused'
 }
 
-/** To set the area up, to look at a Demon Lord key that missed its damage, or to mend the team that shall fight. */
-type OperatorTask = 'setup' | 'damage' | 'team'
+/**
+ * To set the area up, to look at a Demon Lord key that missed its damage, or to mend the team that shall fight or the
+ * file that tells of earlier fights.
+ */
+type OperatorTask = 'setup' | 'damage' | 'team' | 'record'
 
 export interface RoutineSelection extends RoutineTaskRow {
   progress?: string | null

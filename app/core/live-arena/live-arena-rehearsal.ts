@@ -93,6 +93,7 @@ function openMemory(): LiveArenaSession {
   return new LiveArenaSession({
     read: accountId => records.get(accountId) ?? null,
     save: (accountId, record) => records.set(accountId, record),
+    fileOf: () => 'none',
   })
 }
 

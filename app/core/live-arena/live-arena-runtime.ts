@@ -107,7 +107,8 @@ export class LiveArenaRuntime {
   #play(sample: Sample): LiveArenaTask {
     const { state, facts, off, mode } = sample
     const { accountId } = facts
-    if (!this.#canRead(accountId)) return blocked('Live Arena session record is unreadable.')
+    const damage = this.#session.damageOf(accountId)
+    if (damage) return blocked(`Live Arena session record is unreadable: ${damage}`, { waitingForOperator: 'record' })
     if (off && !this.#journeyOf(accountId)) return blocked(off)
     const failure = mode.preview ? null : this.#readBack(sample)
     if (failure) return blocked(failure)
@@ -156,15 +157,6 @@ export class LiveArenaRuntime {
   #reset(accountId: number, at: number, change: typeof releaseJourney): void {
     this.#waitsOf(accountId).windowClosedUntil = 0
     if (!this.#session.update(accountId, record => change(reopenRewards(record), at))) throw new Error(`${NOT_SAVED}.`)
-  }
-
-  #canRead(accountId: number): boolean {
-    try {
-      this.#session.inspect(accountId)
-      return true
-    } catch {
-      return false
-    }
   }
 
   /** Null also while it can't be read. */

@@ -34,6 +34,16 @@ export class LiveArenaSession {
     return this.#records.read(accountId)
   }
 
+  /** Why the account's record can't be read, and which file that is; null when it can. */
+  damageOf(accountId: number): string | null {
+    try {
+      this.inspect(accountId)
+      return null
+    } catch (error) {
+      return `${this.#records.fileOf(accountId)} in Corvane’s data folder (${messageOf(error)})`
+    }
+  }
+
   /** The newest matches first. */
   recentHistory(accountId: number): LiveArenaHistoryEntry[] {
     const days = Object.entries(this.inspect(accountId)?.days ?? {}).sort(([one], [other]) => (one < other ? 1 : -1))

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { type BigIntStats, lstatSync, mkdirSync, readFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
+import { basename, join, resolve } from 'node:path'
 import { writeDurably } from '../files/durable-file.ts'
 import { ParsedFile } from '../files/file-cache.ts'
 import { checkedRecord, type LiveArenaRecord, sealed } from './session-record.ts'
@@ -11,6 +11,8 @@ const MAX_BYTES = 8 * 1024 * 1024
 export interface SessionRecords {
   read(accountId: number): LiveArenaRecord | null
   save(accountId: number, record: LiveArenaRecord): void
+  /** Where the operator finds the record in the data folder. */
+  fileOf(accountId: number): string
 }
 
 /** A file for each account, whose name does not tell the account. */
@@ -36,6 +38,10 @@ export class SessionFiles implements SessionRecords {
     const file = this.#of(accountId)
     writeDurably(file.path, content)
     file.keep(checked)
+  }
+
+  fileOf(accountId: number): string {
+    return `${basename(this.#folder)}/${basename(this.#of(accountId).path)}`
   }
 
   #of(accountId: number): ParsedFile<LiveArenaRecord> {

@@ -138,6 +138,11 @@ const holds: [what: string, routine: Partial<RoutineStatus>, held: RunOrderArea[
     { activities: { 'Demon Lord': { ...waiting, waitingForOperator: 'damage' }, Forge: waiting } },
     ['Demon Lord'],
   ],
+  [
+    'a record of earlier matches that can’t be read',
+    { activities: { 'Live Arena': { ...waiting, waitingForOperator: 'record' }, Forge: waiting } },
+    ['Live Arena'],
+  ],
   ['rules that were never saved', { activities: { Forge: { ...waiting, waitingForOperator: 'setup' } } }, []],
 ]
 

@@ -149,6 +149,14 @@ export function operatorHold({ action, cause, waitingForOperator: task }: Operat
         detail: cause?.replace(/^[A-Z_]+: /, '') ?? '',
         clearsWhen: 'Choose its team again.',
       }
+    case 'record':
+      return {
+        scope: 'target',
+        action,
+        label: `${actionLabel(action)}: record unreadable`,
+        detail: cause ?? '',
+        clearsWhen: 'If this stays, repair or remove the file that is named here.',
+      }
     case 'setup':
     case undefined:
       return null
