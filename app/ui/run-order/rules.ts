@@ -39,7 +39,7 @@ export function describeLiveArenaRules(policy: LiveArenaPolicy): string {
     `${counted(policy.additionalInboxRefillsPerDay, 'additional inbox refill')} per day`,
     `${counted(policy.maxGemRefillsPerReset, 'gem refill')} per shop reset.`,
   )
-  const champions = `${counted(selectedTags.length, 'pool tag')}, ${assigned} assigned across ${roles.length} roles`
+  const champions = `${counted(selectedTags.length, 'pool tag')}, ${assigned} assigned across ${counted(roles.length, 'role')}`
   return `${refills} ${champions}, ${counted(banPriority.length, 'ban')}, ${leader}.`
 }
 

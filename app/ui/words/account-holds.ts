@@ -155,7 +155,7 @@ export function operatorHold({ action, cause, waitingForOperator: task }: Operat
         action,
         label: `${actionLabel(action)}: record unreadable`,
         detail: cause ?? '',
-        clearsWhen: 'If this stays, repair or remove the file that is named here.',
+        clearsWhen: 'Repair or remove the damaged file.',
       }
     case 'setup':
     case undefined:

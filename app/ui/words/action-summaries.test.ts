@@ -34,6 +34,7 @@ const cases: [summary: { kind: string }, sentence: string][] = [
   [series({ opponentName: 'Bo', result: 'loss', roundsWon: 1 }), 'Tag Arena Loss (1/3) against Bo · tokens 5 → 4'],
   [{ kind: 'tag-arena-series' }, 'Tag Arena series result unavailable.'],
   [refill(30), 'Inbox refill expiring in 30 hours collected, +5 tokens added'],
+  [refill(1), 'Inbox refill expiring in 1 hour collected, +5 tokens added'],
   [refill(50), 'Inbox refill expiring in 2 days collected, +5 tokens added'],
   [refill(-1), 'Inbox refill expiring at 2026-03-04T11:00:00.000Z collected, +5 tokens added'],
   [

@@ -101,7 +101,7 @@ const BASTION_RETURN_UNVERIFIED = 'Could not verify the return to Bastion from C
 function describeArenaState(fields: FieldsOf<typeof ARENA_STATE>): string {
   const { state, tokens, opponent, result, maxPower, refills, limit } = fields
   const parts = [
-    `Classic Arena: state: ${state}, ${tokens} tokens`,
+    `Classic Arena: state: ${state}, ${counted(tokens, 'token')}`,
     opponent && `against opponent ${opponent}`,
     result && `result: ${result}`,
     `max opponent power ${maxPower}, expiring inbox refills ${refills}, battle limit ${limit}.`,

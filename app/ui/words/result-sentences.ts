@@ -75,7 +75,8 @@ interface TavernReport extends QuestProgress {
 export function describeTavernResult(report: TavernReport): string {
   return sentences(
     stateSentence('Tavern', TAVERN_STATE_TEXTS, report, 'points'),
-    Number(report.heroId) > 0 && `The champion is level ${report.level}; ${report.brewCount} brews remaining.`,
+    Number(report.heroId) > 0 &&
+      `The champion is level ${report.level}; ${counted(report.brewCount, 'brew')} remaining.`,
   )
 }
 

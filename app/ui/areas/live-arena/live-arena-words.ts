@@ -54,7 +54,7 @@ export function setupSummary({ selectedTags, roles, banPriority, ...policy }: Li
   const assigned = new Set(roles.flatMap(role => role.championIds)).size
   return [
     counted(selectedTags.length, 'tag'),
-    `${assigned} assigned across ${roles.length} roles`,
+    `${assigned} assigned across ${counted(roles.length, 'role')}`,
     counted(banPriority.length, 'ban'),
     policy.autoSpeedAura ? 'Auto Speed Aura leader' : counted(policy.leaderPriority.length, 'manual leader'),
   ].join(' · ')
