@@ -433,7 +433,8 @@ test('a long wait leaves the disk alone', t => {
 test('settings that fail amid a match count as switched off: it is followed to its end', t => {
   const { take, look } = startArena(t)
   const damaged = { error: 'The settings are damaged.' }
-  assert.equal(look({}, {}, damaged).cause, damaged.error)
+  const { cause, brief } = look({}, {}, damaged)
+  assert.deepEqual([cause, brief], [damaged.error, 'settings unreadable'])
   take({})
   take(searching)
   assert.equal(look(draft({}), {}, damaged).cause, 'Live Arena disabled')

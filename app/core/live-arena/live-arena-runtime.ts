@@ -37,7 +37,7 @@ interface Sample {
   facts: ArenaFacts
   policy: LiveArenaPolicy
   /** Why nothing is played; a match that was begun is followed all the same. */
-  off: string | null
+  off: Why | null
   /** For how long the game has stood still there. */
   idleMs: number
   now: number
@@ -87,7 +87,7 @@ export class LiveArenaRuntime {
   evaluate(snapshot: SnapshotEnvelope, settings: PolicyRead, now: number, asked: Evaluation = {}): LiveArenaTask {
     const { state } = snapshot
     const mode = { dispatch: false, preview: false, runs: [], ...asked }
-    const unusable = settings === null ? OFF : 'error' in settings ? settings.error : null
+    const unusable = unusableCause(settings)
     const policy = settings && !('error' in settings) ? settings : liveArenaDefaults
     const off = unusable ?? (policy.enabled ? null : OFF)
     const read = readArenaFacts(snapshot, now)
@@ -268,6 +268,11 @@ export class LiveArenaRuntime {
     const isTaken = mode.dispatch && task.state === 'ready'
     return !isTaken || this.#session.reserve(facts.accountId, change) ? task : blocked(failure)
   }
+}
+
+function unusableCause(settings: PolicyRead): Why | null {
+  if (settings === null) return OFF
+  return 'error' in settings ? [settings.error, 'settings unreadable'] : null
 }
 
 /** A screen that a match has left in front, or an idle lobby though a match is open; null elsewhere. */
