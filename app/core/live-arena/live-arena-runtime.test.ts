@@ -169,6 +169,7 @@ test('a match is played from the lobby to its result, and every step is taken on
   assert.equal(take(battle(false)), 'enable-auto:2:m1:5')
   assert.equal(take(battle(false)), 'Awaiting Battle Auto readback')
   assert.equal(take(battle(true)), 'Battle Auto is on')
+  assert.equal(look(result(4), { preview: true }).brief, 'Live Arena: its match is over')
   assert.equal(take(result(4)), `finish:5:${SETUP}:4`)
   assert.equal(take(result(4)), 'Awaiting Live Arena result dismissal.')
   const [entry, ...others] = history()

@@ -241,7 +241,7 @@ export class LiveArenaRuntime {
     const { kind, reason, action } = this.#session.advance(facts.accountId, { observation, policy, now }, mode)
     if (!action) {
       const lacksTokens = observation.phase === 'lobby' && facts.tokens === 0
-      const brief = kind === 'wait' ? UNDER_WAY[observation.phase] : lacksTokens && 'no tokens'
+      const brief = kind !== 'hold' ? UNDER_WAY[observation.phase] : lacksTokens && 'no tokens'
       return blocked(brief ? [reason, `Live Arena: ${brief}`] : reason)
     }
     const task = taskOf(action, sample)
@@ -294,4 +294,4 @@ function withFinish(record: LiveArenaRecord, now: number): LiveArenaRecord {
   return journey ? { ...record, journey: { ...journey, finishReserved: true, finishReservedAtMs: now } } : record
 }
 
-const DISMISSED = 'Awaiting Live Arena result dismissal.'
+const DISMISSED: Why = ['Awaiting Live Arena result dismissal.', `Live Arena: ${UNDER_WAY.result}`]

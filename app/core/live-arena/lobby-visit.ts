@@ -1,3 +1,4 @@
+import type { Why } from '../../shared/routine.ts'
 import type { LiveLobby, LiveLobbyReward, SnapshotState } from '../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../shared/time.ts'
 import { type ArenaFacts, FRESH_MS, type LiveArenaObservation } from './live-arena-observation.ts'
@@ -25,7 +26,8 @@ export function visitLobby(visit: LobbyVisit): LobbyReading {
   const { tokens } = facts
   const lobby = state.Arena?.LiveLobby
   if (!lobby) return { task: wayToLobby(visit) }
-  if (!liveArenaLobbyReady(state)) return refuse('Awaiting Live Arena lobby transition to finish.')
+  if (!liveArenaLobbyReady(state))
+    return refuse(['Awaiting Live Arena lobby transition to finish.', 'Live Arena: its lobby opens'])
   if (liveArenaChestOverlayVisible(state)) return { task: ready({ step: 'close-chest', tokens }) }
   const reward = nextReward(lobby, visit)
   if (reward) return reward
@@ -54,7 +56,9 @@ function nextReward({ Rewards: rewards }: LiveLobby, { facts, record }: LobbyVis
     return { task: ready({ step: 'collect-reward', tokens, matchId, revision }), reward }
   }
   const isOnItsWay = record?.rewards?.some(row => row.confirmedAtMs === undefined && ageOf(row.observedAtMs) < FRESH_MS)
-  return isOnItsWay ? refuse('Awaiting Live Arena reward readback.') : null
+  return isOnItsWay
+    ? refuse(['Awaiting Live Arena reward readback.', 'Live Arena: waits for its reward to show'])
+    : null
 }
 
 /** Everything by which the match that is found here can be told from others. */
@@ -71,6 +75,6 @@ function bindLobby(state: SnapshotState, facts: ArenaFacts): LiveArenaObservatio
   }
 }
 
-function refuse(cause: string): LobbyReading {
-  return { task: blocked(cause) }
+function refuse(why: Why): LobbyReading {
+  return { task: blocked(why) }
 }

@@ -65,7 +65,7 @@ export function readMatch(sample: MatchSample): MatchReading {
 
   const front = frontOf({ ...sample, journey }, match)
   if (Finish || showsView(state, RESULT_OVERLAY)) return readResult(front)
-  if (journey.outcome) return refuse('Awaiting Live Arena result display.')
+  if (journey.outcome) return refuse(['Awaiting Live Arena result display.', 'Live Arena: its match is over'])
   const setupId = Draft?.SetupId ?? Combat?.SetupId
   if (setupId && isOurs(front)) {
     if ((front.binding.setupId ?? setupId) !== setupId) return refuse('Live Arena battle setup changed.')
