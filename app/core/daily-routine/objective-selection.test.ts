@@ -202,6 +202,9 @@ test('after a step in the lobby the game gets time to show what came of it', () 
   assert.equal(selectAfter(60, null).action, 'return-bastion')
   // It has ended before the clock was set back.
   assert.equal(selectAfter(-3600, null).action, 'return-bastion')
+  // Whoever left just before the end of a match is given up would wait for it anew, again and again.
+  const awaited = { sample: lobby, awaitsSearch: true, memory: { screenSince: NOON - 2 * MINUTE_MS } }
+  assert.equal(select(awaited).cause, 'waiting for the foreground Live Arena match to finish')
 })
 
 test('a lobby or settings that stay as they are do not keep the client for ever', () => {

@@ -419,6 +419,21 @@ test('nothing is stored for a preview, which tells what was recorded already', t
   assert.equal(take(draft({})), 'pick:1:m1:5')
 })
 
+test('a match whose end nobody saw is waited for in a lobby for a minute, and not in one that can’t be read', t => {
+  const { take, look, wait, runtime } = startArena(t)
+  take({})
+  take(searching)
+  take(battle(true))
+  look(village)
+  look({ 'Arena.LiveMatch': null, 'Arena.LiveMatchError': 'damaged' })
+  assert.equal(runtime.awaitsSearch(ACCOUNT), false)
+  look(lobbyAfter)
+  wait(MINUTE_MS - 1)
+  assert.equal(runtime.awaitsSearch(ACCOUNT), true)
+  wait(1)
+  assert.equal(runtime.awaitsSearch(ACCOUNT), false)
+})
+
 test('a long wait leaves the disk alone', t => {
   const { take, savedAt } = startArena(t)
   take({})

@@ -17,9 +17,15 @@ export class Waits {
     return time - (this.#known.get(moment) ?? time)
   }
 
-  /** For how long the game has been seen to stand still in the same place, which is the last one unless given. */
-  idleMs(time: number, where = this.#standstill.where): number {
+  /** For how long the game has been seen to stand still in the same place. */
+  idleMs(where: string | null, time: number): number {
     return where !== null && where === this.#standstill.where ? time - this.#standstill.since : 0
+  }
+
+  /** Since when the game stands still, as far as it could be read; null when it was last seen to go on. */
+  get idleSince(): number | null {
+    const { where, since } = this.#standstill
+    return where === null ? null : since
   }
 
   /** To be told whenever a sample was judged. */
