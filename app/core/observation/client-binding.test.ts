@@ -39,3 +39,19 @@ test('a client that left and came back is another one', () => {
   clients.delete(7)
   assert.equal(bindings.isCurrent(binding, []), false)
 })
+
+const failed = { ok: false, code: 'GAME_BUSY', message: 'The game is busy.' } as const
+
+for (const [shows, change, counting] of [
+  ['the account', {}, [8]],
+  ['nothing that can be read', { result: failed }, []],
+  ['nothing yet, through a new observer', { result: null }, []],
+  ['another account', { result: clientWith({ account: 71 }).result }, [7]],
+] satisfies [string, Partial<ObservedClient>, number[]][])
+  test(`another client ${counting[0] === 7 ? 'counts' : 'does not count'} while the one that is played shows ${shows}`, () => {
+    const played = { ...clientWith(), pid: 8, ...change }
+    const clients = new Map([clientWith(), played].map(client => [client.pid, client]))
+    const bindings = new ClientBindings(clients, (_, { pid }) => pid !== 8)
+    const shown = bindings.showing(70).map(({ pid }) => pid)
+    assert.deepEqual(shown, counting)
+  })

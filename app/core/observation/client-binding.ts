@@ -55,13 +55,15 @@ export class ClientBindings {
   }
 
   /**
-   * The clients that show the account. As long as the one on which it is played does, no other counts: that may still
-   * show what the account was before it was taken over.
+   * The clients that show the account. Until the one on which it is played shows that it has left, no other counts:
+   * that may still show what the account was before it was taken over.
    */
   showing(accountId: number): ObservedClient[] {
-    const shown = [...this.#clients.values()].filter(client => accountOf(client.result)?.AccountId === accountId)
-    const played = shown.filter(client => !this.#isElsewhere(accountId, client))
-    return played.length > 0 ? played : shown
+    const clients = [...this.#clients.values()]
+    const shown = clients.filter(({ result }) => accountOf(result)?.AccountId === accountId)
+    const played = clients.filter(client => !this.#isElsewhere(accountId, client))
+    const hasLeft = played.every(client => client.result?.ok && !shown.includes(client))
+    return hasLeft ? shown : shown.filter(client => played.includes(client))
   }
 
   /** The first client whose observer shows the account now; a stale one does not keep the next from being found. */
