@@ -55,8 +55,9 @@ export async function startTestActions(
   const profile = mkdtempSync(join(tmpdir(), 'corva-actions-'))
   prepare(profile)
   const settings = openSettingsStores(name => join(profile, name))
-  const openCore = (others: Partial<ActionsOptions> = {}) =>
-    openActions({
+  const cores: ReturnType<typeof openActions>[] = []
+  const openCore = (others: Partial<ActionsOptions> = {}) => {
+    const core = openActions({
       shell: {} as Shell,
       demo: false,
       profile,
@@ -71,6 +72,9 @@ export async function startTestActions(
       ...options,
       ...others,
     })
+    cores.push(core)
+    return core
+  }
   const { manager, stop: quit } = openCore()
   await observed.observe()
 
@@ -129,8 +133,9 @@ export async function startTestActions(
       return row
     },
     async stop() {
-      manager.bot.stop()
-      await until(() => manager.bot.status().state === 'stopped')
+      // What one of them wrote later would bring the profile back.
+      for (const core of cores) core.stop()
+      await until(() => cores.every(({ manager }) => manager.bot.status().state === 'stopped'))
       await observed.stop()
       settings.dailyPolicy.close()
       // The last rows may still be on their way to the disk.

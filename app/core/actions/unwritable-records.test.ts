@@ -84,7 +84,6 @@ test('an account whose runs cannot be read gets no command of any kind, and what
 
   // The next core, after this one was killed.
   const next = core.open()
-  t.after(() => next.bot.stop())
   const look = async (afterMs: number) => {
     await core.observe(afterMs)
     for (const client of core.store.clients.values()) next.observeClient(client)
