@@ -124,6 +124,18 @@ test('an account whose game ended while it was started tells so until it is star
   assert.equal(endedAt(), undefined)
 })
 
+test('a started account stays paused when another client ends, on which the operator paused it', async () => {
+  await observe()
+  startAccount()
+  const { accountId } = identity()
+  const { pid, sessionId } = identity(7002)
+  manager.accounts.pause(accountId, { pid, sessionId, since: '2026-05-10T12:00:00.000Z' })
+  manager.bot.retireClient(7002)
+  assert.equal(manager.accounts.mode(accountId)?.mode, 'paused')
+  stopAccount()
+  assert.equal(manager.accounts.mode(accountId), null)
+})
+
 test('the switch for all starts whom the clients show, and stops them amid their runs', async () => {
   await observe(SHOWN_MS)
   assert.deepEqual(manager.bot.setRunning(true), { state: 'running' })

@@ -109,7 +109,9 @@ export class BotControl {
         this.#stopAccount(pid, accountId, CLIENT_DISCONNECT_OUTPUT_SUFFIX)
         if (!successor) accounts.of(accountId).endedGame = { sessionId: binding.sessionId, at: stamp(now()) }
       }
-    for (const [accountId, { pause }] of accounts.all()) if (isReplaced(pause, accountId)) this.#beginSession(accountId)
+    // One that is started on another client goes on there as it was, and stays paused.
+    for (const [accountId, { binding, pause }] of accounts.all())
+      if (!binding && isReplaced(pause, accountId)) this.#beginSession(accountId)
   }
 
   #startAll(): void {
