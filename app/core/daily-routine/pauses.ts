@@ -87,14 +87,14 @@ export class Pauses {
     if (actions.accounts.isEnabled(accountId)) actions.wake(accountId, pid)
   }
 
-  /** The account's pause, as one of its clients sees it. */
+  /** The account's pause, whichever of its clients asks. */
   control(identity: AccountIdentity): PauseControl {
     const { actions, memories } = this.#options
     const { pid, accountId } = identity
     const pause = actions.accounts.mode(accountId)
     if (!pause) return { mode: 'active', since: null, waiting: false }
     const { release } = memories.of(accountId)
-    const own = release && isSameClient(release, identity) ? release : null
+    const own = release && isSameClient(release, this.#played(identity)) ? release : null
     return {
       mode: pause.mode,
       since: pause.since,
@@ -106,7 +106,12 @@ export class Pauses {
 
   #admit(request: unknown): AccountIdentity {
     const { store, now } = this.#options
-    return authorizeDailyPolicyRequest(request, { clients: store.clients, now: now() })
+    return this.#played(authorizeDailyPolicyRequest(request, { clients: store.clients, now: now() }))
+  }
+
+  /** A started account is paused and resumed where it is played, also from another client that shows it. */
+  #played(identity: AccountIdentity): AccountIdentity {
+    return this.#options.actions.accounts.of(identity.accountId).binding ?? identity
   }
 }
 
