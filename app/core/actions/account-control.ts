@@ -124,7 +124,6 @@ export class AccountControls {
    */
   see(accountId: number, snapshot: SnapshotEnvelope, now: number): boolean {
     const control = this.of(accountId)
-    if (this.isElsewhere(accountId, snapshot)) return false
     const { seenAt, battle, cutOffAt, gearVisit, activatedAt } = control
     const mayBeSetBack = now < seenAt - CLOCK_TOLERANCE_MS
     control.seenAt = now

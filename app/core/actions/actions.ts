@@ -181,12 +181,16 @@ export class ActionManager {
     return { ...receipt, action, accountId }
   }
 
-  /** Takes a new read of a client: what it settles for the account, and what may start now that it is there. */
+  /**
+   * Takes a new read of a client: what it settles for the account, and what may start now that it is there. Of an
+   * account that is started on another client it tells nothing.
+   */
   observeClient(client: ObservedClient): void {
     const { pid, sessionId, result } = client
     const snapshot = okSnapshot(result)
     const accountId = snapshot?.state.Account?.AccountId
     if (!snapshot || !accountId || !isValidated(snapshot.state)) return
+    if (this.accounts.isElsewhere(accountId, snapshot)) return
     const now = this.#parts.now()
     if (!isAdmitted({ pid, sessionId, accountId }, { clients: this.store.clients, now })) return
     if (this.accounts.see(accountId, snapshot, now)) this.holds.bringToPresent(accountId)
