@@ -29,26 +29,31 @@ for (const [what, gaps, seen] of cases)
     )
   })
 
-test('another client that still shows the account tells nothing of what was paid, and settles nothing', async t => {
-  const set = { 'state.Account.Silver': 0 }
-  const clients = { 7002: { account: 70_001, answers: { state: { set } } } }
-  const core = await startTestActions({ clients: 2, scenario: { clients } })
-  t.after(() => core.stop())
-  const { manager, identity, observe } = core
-  core.startAccount()
-  const { accountId } = identity()
-  for (const action of ['market-shards', 'summon-champions'] as const) {
-    core.game.spoil({ action, effect: 'late', effectAfterMs: HOUR_MS, report: 'dies' })
-    await core.run(action)
-  }
-  await observe(1000)
-  const { payments } = manager.accounts.of(accountId)
-  assert.equal(payments.mayBePaid({ action: 'market-shards' }), true)
-  assert.deepEqual(
-    manager.operations.store.read(accountId).map(({ status }) => status),
-    ['unknown'],
-  )
-})
+for (const isStopped of [false, true])
+  test(`another client that still shows ${isStopped ? 'a stopped' : 'the'} account tells nothing of what was paid, and settles nothing`, async t => {
+    const set = { 'state.Account.Silver': 0 }
+    const clients = { 7001: { account: 70_002, answers: { state: { set } } } }
+    const core = await startTestActions({ clients: 2, scenario: { clients } })
+    t.after(() => core.stop())
+    const { manager, identity, observe } = core
+    core.startAccount(7002)
+    const { accountId } = identity(7002)
+    for (const action of ['market-shards', 'summon-champions'] as const) {
+      core.game.spoil({ action, effect: 'late', effectAfterMs: HOUR_MS, report: 'dies' })
+      await core.run(action, {}, 7002)
+    }
+    if (isStopped) manager.bot.setRunning(false)
+    await until(() => !manager.isBusy(7002, accountId))
+    await observe(1000)
+    const { payments } = manager.accounts.of(accountId)
+    assert.equal(payments.mayBePaid({ action: 'market-shards' }), true)
+    assert.deepEqual(
+      manager.operations.store.read(accountId).map(({ status }) => status),
+      ['unknown'],
+    )
+    manager.bot.setRunning(true)
+    assert.ok(manager.accounts.isEnabled(accountId, 7002))
+  })
 
 test('another client that is read first does not report what the read of the played one will settle', async t => {
   const core = await startTestActions({ clients: 2, scenario: { clients: { 7002: { account: 70_001 } } } })

@@ -33,6 +33,8 @@ type HoldReset = keyof HoldPhases | 'liveArena'
 interface AccountControl {
   /** The client on which the account was started. */
   binding: AccountIdentity | null
+  /** The one on which it was last started; outlasts the bot session. */
+  lastBinding: AccountIdentity | null
   pause: AccountMode | null
   /** Names the bot session of the account to the engine; another one has another token. */
   token: string
@@ -107,10 +109,21 @@ export class AccountControls {
     return client?.sessionId === binding.sessionId && !showsOther(client, accountId)
   }
 
-  /** The account is started on another client: this one may go on showing what it was before it was taken over. */
+  /**
+   * The account is started on another client, or was before it was stopped there: this one may go on showing what it
+   * was before it was taken over.
+   */
   isElsewhere(accountId: number, { pid }: Pick<SnapshotEnvelope, 'pid'>): boolean {
-    const binding = this.#accounts.get(accountId)?.binding
-    return binding != null && binding.pid !== pid
+    const { binding = null, lastBinding = null } = this.#accounts.get(accountId) ?? {}
+    const own = binding ?? (lastBinding && this.#hasLeft(lastBinding) ? null : lastBinding)
+    return own !== null && own.pid !== pid
+  }
+
+  /** Whether the client has gone, or was seen without the account. */
+  #hasLeft({ pid, sessionId, accountId }: AccountIdentity): boolean {
+    const client = this.#options.store.clients.get(pid)
+    if (client?.sessionId !== sessionId) return true
+    return client.result?.ok === true && accountOf(client.result)?.AccountId !== accountId
   }
 
   mode(accountId: number): AccountMode | null {
@@ -176,6 +189,7 @@ export class AccountControls {
     const last = this.#accounts.get(accountId)
     const control: AccountControl = {
       binding: last?.binding ?? null,
+      lastBinding: last?.lastBinding ?? null,
       cutOffAt: last?.cutOffAt ?? this.#lastCutOff(accountId),
       battle: last?.battle,
       passed: last?.passed ?? 0,

@@ -121,6 +121,7 @@ export class BotControl {
     for (const { pid, sessionId, phase, result } of store.clients.values()) {
       const accountId = accountOf(result)?.AccountId ?? 0
       if (phase !== 'attached' || accountId < 1 || accounts.isEnabled(accountId)) continue
+      if (accounts.isElsewhere(accountId, { pid })) continue
       accounts.of(accountId).activatedAt = stamp(now())
       this.#bind({ pid, sessionId, accountId })
     }
@@ -148,7 +149,7 @@ export class BotControl {
   #bind(identity: AccountIdentity): void {
     const { store, accounts, reads, activation } = this.#options
     const client = store.clients.get(identity.pid) as ObservedClient
-    accounts.of(identity.accountId).binding = identity
+    Object.assign(accounts.of(identity.accountId), { binding: identity, lastBinding: identity })
     reads.prioritizeRestartRead(client, identity.accountId)
     activation.prepare(client, identity.accountId)
   }
