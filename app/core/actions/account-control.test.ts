@@ -72,3 +72,13 @@ test('another client that is read first does not report what the read of the pla
     [],
   )
 })
+
+test('an account that two clients show and nobody has started counts on one of them only', async t => {
+  const core = await startTestActions({ clients: 2, scenario: { clients: { 7002: { account: 70_001 } } } })
+  t.after(() => core.stop())
+  await core.observe()
+  const counts = () => [7001, 7002].filter(pid => !core.manager.accounts.isElsewhere(70_001, { pid }))
+  assert.deepEqual(counts(), [7001])
+  core.startAccount(7002)
+  assert.deepEqual(counts(), [7002])
+})

@@ -110,13 +110,18 @@ export class AccountControls {
   }
 
   /**
-   * The account is started on another client, or was before it was stopped there: this one may go on showing what it
-   * was before it was taken over.
+   * Each account counts on one client only, as another may go on showing what it was before it was taken over: the one
+   * on which it is started, or was before it was stopped there, or else the first that shows it.
    */
   isElsewhere(accountId: number, { pid }: Pick<SnapshotEnvelope, 'pid'>): boolean {
     const { binding = null, lastBinding = null } = this.#accounts.get(accountId) ?? {}
-    const own = binding ?? (lastBinding && this.#hasLeft(lastBinding) ? null : lastBinding)
-    return own !== null && own.pid !== pid
+    const last = lastBinding && !this.#hasLeft(lastBinding) ? lastBinding : null
+    const own = binding ?? last ?? this.#firstShowing(accountId)
+    return own !== undefined && own.pid !== pid
+  }
+
+  #firstShowing(accountId: number): ObservedClient | undefined {
+    return [...this.#options.store.clients.values()].find(({ result }) => accountOf(result)?.AccountId === accountId)
   }
 
   /** Whether the client has gone, or was seen without the account. */
