@@ -73,12 +73,26 @@ test('another client that is read first does not report what the read of the pla
   )
 })
 
-test('an account that two clients show and nobody has started counts on one of them only', async t => {
+test('of two clients that show an account, the one counts that took it over last, by a login or a start', async t => {
   const core = await startTestActions({ clients: 2, scenario: { clients: { 7002: { account: 70_001 } } } })
   t.after(() => core.stop())
-  await core.observe()
-  const counts = () => [7001, 7002].filter(pid => !core.manager.accounts.isElsewhere(70_001, { pid }))
-  assert.deepEqual(counts(), [7001])
-  core.startAccount(7002)
-  assert.deepEqual(counts(), [7002])
+  const { accounts, bot } = core.manager
+  const counting = () => [7001, 7002].filter(pid => !accounts.isElsewhere(70_001, { pid }))
+  const shows = async (pid: number, account: number | null) => {
+    core.game.change({ clients: { [pid]: { account } } })
+    await core.observe()
+  }
+  assert.equal(counting().length, 1)
+  for (const [what, happens, pid] of [
+    ['it was started on the first', () => core.startAccount(), 7001],
+    ['it was stopped there', () => core.stopAccount(), 7001],
+    ['the first can’t read it', () => shows(7001, null), 7001],
+    ['the second could not read it for a while', () => shows(7002, null).then(() => shows(7002, 70_001)), 7001],
+    ['another account is played on the second', () => shows(7002, 70_002), 7001],
+    ['it logs in on the second', () => shows(7002, 70_001), 7002],
+    ['the second has ended', () => bot.retireClient(7002), 7001],
+  ] as const) {
+    await happens()
+    assert.deepEqual([what, ...counting()], [what, pid])
+  }
 })

@@ -33,8 +33,6 @@ type HoldReset = keyof HoldPhases | 'liveArena'
 interface AccountControl {
   /** The client on which the account was started. */
   binding: AccountIdentity | null
-  /** The one on which it was last started; outlasts the bot session. */
-  lastBinding: AccountIdentity | null
   pause: AccountMode | null
   /** Names the bot session of the account to the engine; another one has another token. */
   token: string
@@ -83,6 +81,8 @@ const pauseFacts = record({ pid: integerIn(1, INT32_MAX), sessionId: textOf(1, 1
 export class AccountControls {
   readonly #options: AccountControlsOptions
   readonly #accounts = new Map<number, AccountControl>()
+  /** The account of each client, by its pid. The last to show an account, or to have it started, comes last. */
+  readonly #shown = new Map<number, number>()
 
   constructor(options: AccountControlsOptions) {
     this.#options = options
@@ -109,26 +109,30 @@ export class AccountControls {
     return client?.sessionId === binding.sessionId && !showsOther(client, accountId)
   }
 
+  /** Takes note of what a client was seen with, or of its end. An account that can't be read has not left. */
+  follow(pid: number, seen?: { accountId: number | null }): void {
+    if (!seen) this.#shown.delete(pid)
+    else if (seen.accountId !== null && seen.accountId !== this.#shown.get(pid)) this.#takeOver(pid, seen.accountId)
+  }
+
+  bind(identity: AccountIdentity): void {
+    this.of(identity.accountId).binding = identity
+    this.#takeOver(identity.pid, identity.accountId)
+  }
+
   /**
-   * Each account counts on one client only, as another may go on showing what it was before it was taken over: the one
-   * on which it is started, or was before it was stopped there, or else the first that shows it.
+   * Each account counts on one client only: where it is started, or else where it was taken over last, by a login or a
+   * start. Another may go on showing what it was before.
    */
   isElsewhere(accountId: number, { pid }: Pick<SnapshotEnvelope, 'pid'>): boolean {
-    const { binding = null, lastBinding = null } = this.#accounts.get(accountId) ?? {}
-    const last = lastBinding && !this.#hasLeft(lastBinding) ? lastBinding : null
-    const own = binding ?? last ?? this.#firstShowing(accountId)
-    return own !== undefined && own.pid !== pid
+    const [last] = [...this.#shown].findLast(([, shown]) => shown === accountId) ?? []
+    const own = this.#accounts.get(accountId)?.binding?.pid ?? last
+    return own !== undefined && own !== pid
   }
 
-  #firstShowing(accountId: number): ObservedClient | undefined {
-    return [...this.#options.store.clients.values()].find(({ result }) => accountOf(result)?.AccountId === accountId)
-  }
-
-  /** Whether the client has gone, or was seen without the account. */
-  #hasLeft({ pid, sessionId, accountId }: AccountIdentity): boolean {
-    const client = this.#options.store.clients.get(pid)
-    if (client?.sessionId !== sessionId) return true
-    return client.result?.ok === true && accountOf(client.result)?.AccountId !== accountId
+  #takeOver(pid: number, accountId: number): void {
+    this.#shown.delete(pid)
+    this.#shown.set(pid, accountId)
   }
 
   mode(accountId: number): AccountMode | null {
@@ -194,7 +198,6 @@ export class AccountControls {
     const last = this.#accounts.get(accountId)
     const control: AccountControl = {
       binding: last?.binding ?? null,
-      lastBinding: last?.lastBinding ?? null,
       cutOffAt: last?.cutOffAt ?? this.#lastCutOff(accountId),
       battle: last?.battle,
       passed: last?.passed ?? 0,

@@ -98,9 +98,10 @@ export class BotControl {
     }
   }
 
-  /** Stops whom the client no longer shows. Without a successor the client is gone. */
+  /** Follows what the client shows, and stops whom it no longer does. Without a successor the client is gone. */
   retireClient(pid: number, successor?: { sessionId: string; accountId: number | null }): void {
     const { accounts, now } = this.#options
+    accounts.follow(pid, successor)
     const isReplaced = (bound: { pid: number; sessionId: string } | null, accountId: number) =>
       bound?.pid === pid &&
       (bound.sessionId !== successor?.sessionId || (successor.accountId ?? accountId) !== accountId)
@@ -149,7 +150,7 @@ export class BotControl {
   #bind(identity: AccountIdentity): void {
     const { store, accounts, reads, activation } = this.#options
     const client = store.clients.get(identity.pid) as ObservedClient
-    Object.assign(accounts.of(identity.accountId), { binding: identity, lastBinding: identity })
+    accounts.bind(identity)
     reads.prioritizeRestartRead(client, identity.accountId)
     activation.prepare(client, identity.accountId)
   }

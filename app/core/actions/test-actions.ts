@@ -8,6 +8,7 @@ import type { ActionRun } from '../../shared/action-runs.ts'
 import type { ActionName } from '../../shared/actions.ts'
 import { accountOf } from '../../shared/snapshot/reading.ts'
 import type { Shell } from '../../shell/platform.ts'
+import type { ObservedClient } from '../observation/observation.ts'
 import { until } from '../runs/test-runs.ts'
 import { openSettingsStores } from '../settings/stores.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
@@ -76,7 +77,11 @@ export async function startTestActions(
     return core
   }
   const { manager, stop: quit } = openCore()
+  const follow = ({ pid, sessionId, result }: ObservedClient) => {
+    if (result?.ok) manager.bot.retireClient(pid, { sessionId, accountId: accountOf(result)?.AccountId ?? null })
+  }
   await observed.observe()
+  for (const one of store.clients.values()) follow(one)
 
   /** The account that the client shows. */
   const identity = (pid = 7001) => {
@@ -108,6 +113,7 @@ export async function startTestActions(
       await observed.observe()
       for (const [index, one] of clients.entries()) {
         await nextTurn()
+        follow(one)
         manager.observeClient(one)
         manager.reads.finish(one, reads[index] ?? null)
       }
