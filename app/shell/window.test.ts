@@ -157,7 +157,9 @@ test('a page that is loaded anew before the window has its place comes all the s
   const { send } = await window.page()
   await send('Page.reload')
   await window.loaded
-  assert.equal(await window.run('return location.href'), window.pageUrl)
+  const address = () => window.run('return location.href')
+  // The window and the browser may both have put the page in place of the empty one, the second of them only now.
+  assert.equal(await address().catch(address), window.pageUrl)
 })
 
 test('a window that the operator closes is not lost', async () => {

@@ -163,12 +163,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
 
   async #load({ browser, page, bridge }: OpenWindow): Promise<void> {
     this.#bridge = bridge
-    keepOnPage(browser.pipe, page, this.pageUrl)
     // A page that is loaded anew meanwhile can't say how large the screen is; the next one can.
     await whileRunning(
       browser,
       this.#moveIntoView().catch(() => this.#moveIntoView()),
     )
+    keepOnPage(browser.pipe, page, this.pageUrl)
     await whileRunning(browser, loadPage(browser.pipe, page, this.pageUrl))
     if (!this.#options.headless) this.emit('show')
   }
