@@ -73,7 +73,7 @@ test('an open end withholds its own target until the game shows the effect; othe
   assert.equal(lastOperation().status, 'confirmed')
 })
 
-test('a clock that was set back does not withhold a target for that long', async () => {
+test('a target is withheld while the game may show the effect, though the clock is set back or the machine sleeps', async () => {
   clock.error = 20_000
   await observe()
   game.spoil({ action: 'demon-lord-daily', effect: 'none', exit: 1 })
@@ -81,12 +81,13 @@ test('a clock that was set back does not withhold a target for that long', async
   await idle()
   clock.error = 0
   await observe()
-  assert.deepEqual(
-    manager.holds.rows(70_001).map(({ action }) => action),
-    ['demon-lord-daily'],
-  )
-  await observe(SETTLING_MS + 5000)
-  assert.deepEqual(manager.holds.rows(70_001), [])
+  const held = () => manager.holds.rows(70_001).map(({ action }) => action)
+  assert.deepEqual(held(), ['demon-lord-daily'])
+  // While its machine sleeps, the game shows nothing.
+  await observe(4 * SETTLING_MS)
+  assert.deepEqual(held(), ['demon-lord-daily'])
+  for (let half = 0; half < 2; half++) await observe(SETTLING_MS / 2 + 5000)
+  assert.deepEqual(held(), [])
 })
 
 test('what an action without an operation left open is withheld until the account is started anew', async () => {

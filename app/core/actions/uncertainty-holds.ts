@@ -119,6 +119,7 @@ export class UncertaintyHolds {
       sessionRuns: [...control.expiredRuns.values(), ...journal.sessionRunsOf(accountId)],
       hasProcess,
       battle: control.battle,
+      backAt: control.backAt,
       arenaHistory: operations.arenaHistory(accountId),
       botSession: control.token,
       now: stamp(now()),

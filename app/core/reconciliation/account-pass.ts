@@ -28,6 +28,8 @@ export interface AccountFacts {
   hasProcess: boolean
   /** The last one in front of the player; absent while none was seen. */
   battle?: FrontBattle
+  /** The first sample after the account was last out of sight for long, as its machine slept. */
+  backAt?: string
   arenaHistory: readonly ClassicArenaHistoryRow[]
   /** Names the present activation. */
   botSession: string

@@ -46,21 +46,28 @@ interface Surroundings {
   /** A process of the engine that worked for the account or its client is still to end. */
   hasProcess: boolean
   battle?: FrontBattle
+  backAt?: string
+}
+
+/** For how long the game could show what ended then. It sleeps with its machine, up to the sample of `backAt`. */
+export function timeToShow({ captured_utc }: SnapshotEnvelope, end: string | null, backAt = ''): number {
+  return instantOf(captured_utc) - instantOf(end && backAt > end ? backAt : end)
 }
 
 /** Whether nothing can come of an open operation any more, so that it may be given up. */
 export function isOver(operation: OperationRecord, run: Run | undefined, surroundings: Surroundings): boolean {
-  const { snapshot, reports, hasProcess } = surroundings
+  const { snapshot, reports, hasProcess, backAt } = surroundings
   const { state, awaitsPickup } = reports
-  const sinceEnd = instantOf(snapshot?.captured_utc) - instantOf(endOf(operation, run, surroundings))
-  if (!state || !(sinceEnd >= 0)) return false
+  if (!snapshot || !state) return false
+  const timeGiven = timeToShow(snapshot, endOf(operation, run, surroundings), backAt)
+  if (!(timeGiven >= 0)) return false
   // With its process the game has lost all of which it keeps no report.
   if (isSameProcess(operation, snapshot) === false) return operationReportAbsent(operation, reports)
   if (hasProcess || showsBattleOrResult(state)) return false
   const tower = state.Account?.DoomTower
   if (awaitsPickup || pendingBackgroundLeg(tower?.Background)) return false
   if (BACKGROUND_STARTS.has(operation.action) && tower?.Error !== null) return false
-  return sinceEnd >= SETTLING_MS
+  return timeGiven >= SETTLING_MS
 }
 
 /** Whether the sample shows the game process that the operation was sent to; null when it does not tell. */
