@@ -41,6 +41,9 @@ export function hasQuestGotOn(
   return after.Quests?.Quests.some(quest => isMeant(quest) && hasGotOn(quest)) === true
 }
 
+/** Mix one potion of an affinity. */
+export const POTION_QUEST = 5_366_001
+
 /** The quest for which a run was made: unless that gets on, its price was paid in vain. Null for other work. */
 export function ownQuest(run: Paying, before: Shown, after: Shown): ((quest: QuestRow) => boolean) | null {
   const { action } = run
@@ -50,7 +53,7 @@ export function ownQuest(run: Paying, before: Shown, after: Shown): ((quest: Que
   if (action === 'forge-craft') return ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Forge'
   if (action !== 'dungeon-replay' || hasFoughtDungeon(run)) return null
   const hasMixed = (after.Account?.Energy ?? 0) >= (before.Account?.Energy ?? 0)
-  return hasMixed ? ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Dungeons & keeps' : null
+  return hasMixed ? ({ PrototypeId }) => PrototypeId === POTION_QUEST : null
 }
 
 /** Of what was done several times for a quest, the game may show the last later. The engine tells how far it came. */

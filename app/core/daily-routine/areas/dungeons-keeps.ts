@@ -3,7 +3,7 @@ import type { PotionMix } from '../../../shared/settings/dungeon-replay.ts'
 import { resourceAmount, showsView } from '../../../shared/snapshot/reading.ts'
 import type { SnapshotAccount } from '../../../shared/snapshot/snapshot.ts'
 import { instantOf } from '../../../shared/time.ts'
-import { hasFoughtDungeon } from '../../runs/shown-effect.ts'
+import { hasFoughtDungeon, POTION_QUEST } from '../../runs/shown-effect.ts'
 import { DUNGEON_FINISH } from '../area-screens.ts'
 import { openCount, questOfTheDay } from '../quest-of-the-day.ts'
 import type { RoutineFacts } from '../routine-facts.ts'
@@ -19,8 +19,6 @@ import {
 } from '../routine-tasks.ts'
 
 const TASK = 'dungeon-replay'
-/** Mix one potion of an affinity. */
-const POTION_QUEST = 5_366_001
 
 /** One visit: the saved stages with the energy of the day, or a potion for the quest. */
 export function evaluateDungeonReplayTask(facts: RoutineFacts): RoutineRow | null {
