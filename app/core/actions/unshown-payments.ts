@@ -7,7 +7,7 @@ import type { SnapshotEnvelope, SnapshotState } from '../../shared/snapshot/snap
 import { ageAt } from '../../shared/time.ts'
 import { EFFECT_SHOWS_MS } from '../reconciliation/still-to-come.ts'
 import { forestStep } from '../runs/forest-step.ts'
-import { hasFoughtDungeon, hasRefilled, isPaymentShown } from '../runs/shown-effect.ts'
+import { hasFoughtDungeon, isPaymentShown, lastRefill } from '../runs/shown-effect.ts'
 
 /** The work of a run, or of one that is to be. */
 type Work = Pick<ActionRun, 'action' | 'targetKey'>
@@ -97,7 +97,7 @@ function mayHavePaid(run: ActionRun): boolean {
 
 /** Nothing was sent of what was asked for, as in an arena without tokens. But there may have been a refill. */
 function hasOnlyLooked(run: ActionRun): boolean {
-  return run.operationVerdict === 'not-executed' && !hasRefilled(run)
+  return run.operationVerdict === 'not-executed' && !lastRefill(run)
 }
 
 /** The engine itself counts these battles and what they take of the day's limit: the next one is another. */

@@ -80,12 +80,12 @@ const interruptions: Interruption[] = [
     },
   },
   {
-    name: 'the machine sleeps for most of an hour',
+    name: 'the machine sleeps for most of two hours',
     async happen(play) {
       await play.letEnd()
       await play.look()
-      // In an hour tokens come by themselves.
-      play.time.sleep(50 * MINUTE_MS)
+      // A token comes by itself meanwhile.
+      play.time.sleep(110 * MINUTE_MS)
     },
   },
   {

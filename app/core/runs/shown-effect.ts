@@ -1,4 +1,4 @@
-import type { ActionRun } from '../../shared/action-runs.ts'
+import type { ActionRun, SummaryEvent } from '../../shared/action-runs.ts'
 import { type ActionName, actionRow } from '../../shared/actions.ts'
 import { advancedQuestArea } from '../../shared/quests/advanced-quests.ts'
 import { isQuestComplete } from '../../shared/quests/quest-completion.ts'
@@ -17,17 +17,20 @@ export function isPaymentShown(run: Paying, before: Shown, after: Shown): boolea
   const quest = ownQuest(run, before, after)
   // As long as its quest stands where it stood, the next run would pay for the same.
   if (quest) return hasQuestGotOn(before, after, quest) && !isStillToCount(run, after)
+  const refill = lastRefill(run)
   return changes(run.action, before, after).some(([earlier, now, type]) => {
     // Without tokens the next run would look for a refill, also when this one first fought with what there was.
-    const isRefill = TOKENS.includes(type) && (earlier === 0 || hasRefilled(run))
-    return isRefill ? now > 0 && now !== earlier : now < earlier
+    const isRefill = TOKENS.includes(type) && (earlier === 0 || refill)
+    // Some tokens come by themselves, one by one.
+    return isRefill ? now >= (Number(refill?.tokens) || 1) : now < earlier
   })
 }
 
 const TOKENS: readonly number[] = [resource.classicToken, resource.tagToken, resource.liveToken]
 
-export function hasRefilled({ summaries = [] }: Pick<ActionRun, 'summaries'>): boolean {
-  return summaries.some(({ kind }) => kind.endsWith('-refill'))
+/** What the run tells of the last tokens that it took or bought. */
+export function lastRefill({ summaries = [] }: Pick<ActionRun, 'summaries'>): SummaryEvent | undefined {
+  return summaries.findLast(({ kind }) => kind.endsWith('-refill'))
 }
 
 /** Whether the game has counted anything towards one of the quests that are meant. */
