@@ -86,6 +86,8 @@ test('a target is withheld while the game may show the effect, though the clock 
   // While its machine sleeps, the game shows nothing.
   await observe(4 * SETTLING_MS)
   assert.deepEqual(held(), ['demon-lord-daily'])
+  // Nor is it withheld until the clock has caught up with the time at which the machine woke.
+  await observe(-HOUR_MS)
   for (let half = 0; half < 2; half++) await observe(SETTLING_MS / 2 + 5000)
   assert.deepEqual(held(), [])
 })
