@@ -6,7 +6,7 @@ import { autoStartMinutes } from '../../shared/settings/client-auto-start.ts'
 import { fits } from '../../shared/shape.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import { MINUTE_MS } from '../../shared/time.ts'
-import { writeDurably } from '../files/durable-file.ts'
+import { writePatiently } from '../files/durable-file.ts'
 import { isAdmitted } from '../observation/identity-gate.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 
@@ -54,7 +54,7 @@ export class ClientAutoStart {
   /** Counts for the games that are started from now on; switched off, it also ends every wait. */
   save(minutes: unknown): number {
     if (!fits(autoStartMinutes, minutes)) throw new Error(INVALID_DELAY)
-    writeDurably(this.#options.file, JSON.stringify(minutes))
+    writePatiently(this.#options.file, JSON.stringify(minutes))
     this.#delayMinutes = minutes
     if (minutes === 0) this.cancel()
     return minutes

@@ -4,7 +4,7 @@ import { HOUR_MS } from '../../shared/time.ts'
 import type { Release } from '../../shell/update/release.ts'
 import type { WindowsUpdater } from '../../shell/update/windows-updater.ts'
 import { inBackground } from '../engine/in-background.ts'
-import { writeDurably } from '../files/durable-file.ts'
+import { writePatiently } from '../files/durable-file.ts'
 
 const CHECK_INTERVAL_MS = 4 * HOUR_MS
 
@@ -54,7 +54,7 @@ export class DesktopUpdates {
     const { updater, file } = this.#options
     if (!updater || typeof enabled !== 'boolean') throw new Error('Expected an installed app and an On or Off value.')
     if (enabled === this.#status.automatic) return
-    writeDurably(file, JSON.stringify(enabled))
+    writePatiently(file, JSON.stringify(enabled))
     this.#update({ automatic: enabled })
     if (enabled) this.start()
     else this.stop()

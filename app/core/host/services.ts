@@ -129,9 +129,12 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
   })
   const miniMode = new MiniMode()
 
+  const update = updateRequests(updates)
+  const { getSquadGearArea, saveSquadGearArea } = squadGear.requests
+  const { getClientAutoStartDelay, saveClientAutoStartDelay } = actions.requests
   const handlers: Handlers = {
     setMiniMode: (sender, active) => miniMode.set(sender.window, active),
-    ...updateRequests(updates),
+    ...update,
     ...clients.requests,
     ...settings.requests,
     ...squadGear.requests,
@@ -140,6 +143,14 @@ export function openServices({ shell, mode, profile, demo }: CoreOptions) {
     ...status.requests,
     ...liveArena.requests,
     ...dailyRoutine.requests,
+    // What the operator saves beside the settings waits as patiently for a file that is held.
+    ...settings.patient.of({
+      setDesktopUpdateAutomatic: update.setDesktopUpdateAutomatic,
+      getSquadGearArea,
+      saveSquadGearArea,
+      getClientAutoStartDelay,
+      saveClientAutoStartDelay,
+    }),
   }
   const server = new RequestServer({
     developerTools: mode.developerTools,

@@ -5,9 +5,11 @@ import { join } from 'node:path'
 import { after, afterEach, mock, test } from 'node:test'
 import type { LegResult } from '../../shared/observation.ts'
 import type { RosterHeroObservation } from '../../shared/snapshot/roster.ts'
+import { scanNewFiles } from '../files/test-scanner.ts'
 import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
 import { CampaignTeams } from './campaign-teams.ts'
 import { copyTeam } from './copy/campaign-team-copy.ts'
+import { PatientRequests } from './patient-requests.ts'
 import { type SettingsRequestServices, settingsRequests } from './requests.ts'
 import { openSettingsStores } from './stores.ts'
 import { observeTestGame } from './test-observed-game.ts'
@@ -30,6 +32,7 @@ let now = 0
 const teams = new CampaignTeams({
   bindings,
   store,
+  save: new PatientRequests().save,
   now: () => Date.now() + now,
   async readRoster(pid, port, timeoutMs): Promise<LegResult> {
     const result = await fetchSnapshot(pid, port as number, 'roster', patience ?? timeoutMs)
@@ -70,6 +73,12 @@ test('a team is saved in slot order, and cleared again', async () => {
   assert.deepEqual(requests.getCampaignTeam(identity()), team)
   assert.equal(requests.clearCampaignTeam(identity()), null)
   assert.equal(requests.getCampaignTeam(identity()), null)
+})
+
+test('a team whose file a virus scanner holds is saved when it can be', async t => {
+  scanNewFiles(t, root, 300)
+  assert.deepEqual(await requests.saveCampaignTeam(identity(), team), team)
+  assert.deepEqual(requests.getCampaignTeam(identity()), team)
 })
 
 for (const [name, slots, sentence] of [

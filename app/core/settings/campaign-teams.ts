@@ -6,6 +6,7 @@ import { isEligible, type RosterHeroObservation, type RosterReading } from '../.
 import { DAILY_POLICY_FRESH_MS, isFreshTime, stamp } from '../../shared/time.ts'
 import type { ClientBinding, ClientBindings, Mark } from '../observation/client-binding.ts'
 import type { CampaignTeamStore } from './campaign-team-store.ts'
+import type { PatientRequests } from './patient-requests.ts'
 
 /** A roster, with the client that it was read for. */
 export interface RosterTicket {
@@ -19,6 +20,7 @@ export interface CampaignTeamsOptions {
   store: CampaignTeamStore
   /** A roster that has not come when the time is over counts as a failed read. */
   readRoster: (pid: number, port: number | null, timeoutMs: number) => Promise<LegResult>
+  save: PatientRequests['save']
   now?: () => number
 }
 
@@ -32,12 +34,14 @@ export class CampaignTeams {
   readonly #bindings: ClientBindings
   readonly #store: CampaignTeamStore
   readonly #readRoster: CampaignTeamsOptions['readRoster']
+  readonly #save: PatientRequests['save']
   readonly #now: () => number
 
-  constructor({ bindings, store, readRoster, now = Date.now }: CampaignTeamsOptions) {
+  constructor({ bindings, store, readRoster, save, now = Date.now }: CampaignTeamsOptions) {
     this.#bindings = bindings
     this.#store = store
     this.#readRoster = readRoster
+    this.#save = save
     this.#now = now
   }
 
@@ -77,9 +81,11 @@ export class CampaignTeams {
     const before = this.#store.settings(accountId)
     const { roster } = await this.read(request)
     const team = selectedHeroes(roster, slots).map(hero => hero.Id)
-    if (!isDeepStrictEqual(this.#store.settings(accountId), before))
-      throw unavailable('The saved team changed while reading. Reload before saving.')
-    return isDeepStrictEqual(team, before) ? team : this.#store.save(accountId, team)
+    return this.#save(() => {
+      if (!isDeepStrictEqual(this.#store.settings(accountId), before))
+        throw unavailable('The saved team changed while reading. Reload before saving.')
+      return isDeepStrictEqual(team, before) ? team : this.#store.save(accountId, team)
+    })
   }
 }
 

@@ -7,6 +7,7 @@ import type { ArenaMode } from '../../shared/requests.ts'
 import { RUN_ORDER_AREAS } from '../../shared/run-order.ts'
 import { classicArenaDefaults } from '../../shared/settings/classic-arena.ts'
 import type { AppWindow, Sender } from '../../shell/platform.ts'
+import { PatientRequests } from './patient-requests.ts'
 import { type SettingsRequestServices, settingsRequests } from './requests.ts'
 import { openSettingsStores, type SettingsStores } from './stores.ts'
 
@@ -28,6 +29,7 @@ const requestsWith = (services: Partial<SettingsRequestServices>) =>
   settingsRequests(stores, {
     demo: false,
     announce: (...announcement: unknown[]) => news.push(announcement),
+    save: new PatientRequests().save,
     ...services,
   } as SettingsRequestServices)
 

@@ -4,6 +4,7 @@ import type { GearSellFileChoice } from '../../shared/settings/gear-sell.ts'
 import type { Sender, Shell } from '../../shell/platform.ts'
 import { enrichRosterWithAuras } from './arena-champion.ts'
 import type { CampaignTeams } from './campaign-teams.ts'
+import type { PatientRequests } from './patient-requests.ts'
 import type { AccountRewardSettingsStore } from './reward-settings-store.ts'
 import type { SettingsStores } from './stores.ts'
 
@@ -13,6 +14,7 @@ export interface SettingsRequestServices {
   championCatalog: () => Promise<ChampionCatalog | null>
   chooseFile: Shell['chooseFile']
   announce: AnnouncePolicySaved
+  save: PatientRequests['save']
   /** Rewards that were just switched on need not wait for the next round. */
   scheduleQuestRewardsCheck: () => void
   schedulePlaytimeRewardsCheck: () => void
@@ -25,13 +27,13 @@ const SELL_FILE_DIALOG = {
 
 /**
  * The window's requests about the settings of accounts. One that could not save is handled again, so nothing that must not
- * happen twice comes before the save.
+ * happen twice comes before the save, and what it saves is the same each time.
  */
 export function settingsRequests(stores: SettingsStores, services: SettingsRequestServices) {
   const { dailyPolicy, runOrder, campaignTeam, classicArena, tagArena, liveArena } = stores
   const { shopRewards, gemMine, questRewards, playtimeRewards, gearSell } = stores
   const { ironTwins, demonLord, doomTower, grimForest, cursedCity, dungeonReplay, forge, factionWars } = stores
-  const { demo, campaignTeams, championCatalog, chooseFile, announce } = services
+  const { demo, campaignTeams, championCatalog, chooseFile, announce, save } = services
 
   const weeklyStore = (mode: ArenaMode): AccountRewardSettingsStore => {
     if (mode !== 'classic' && mode !== 'tag') throw new Error('Invalid weekly Arena reward source.')
@@ -116,7 +118,10 @@ export function settingsRequests(stores: SettingsStores, services: SettingsReque
 
     getGearSellSettings: id => gearSell.settings(id),
     saveGearSellSettings: (id, value) => gearSell.saveEnabled(id, value),
-    reloadGearSellFile: id => gearSell.reloadFile(id),
+    reloadGearSellFile(id) {
+      const now = Date.now()
+      return save(() => gearSell.reloadFile(id, now))
+    },
     clearGearSellFile: id => gearSell.clearFile(id),
     getGearSellHistory: id => gearSell.history(id),
   } satisfies PlainHandlers
@@ -126,7 +131,8 @@ export function settingsRequests(stores: SettingsStores, services: SettingsReque
     async chooseGearSellFile({ window }: Sender, id: number): Promise<GearSellFileChoice> {
       const path = await chooseFile(SELL_FILE_DIALOG, window.destroyed ? null : window)
       if (path === null) return { canceled: true, settings: gearSell.settings(id) }
-      const settings = gearSell.importFile(id, path)
+      const now = Date.now()
+      const settings = await save(() => gearSell.importFile(id, path, now))
       announce(id, 'gear-sell', settings)
       return { canceled: false, settings }
     },

@@ -5,6 +5,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, test } from 'node:test'
 import { ACTIONS, type ActionName, actionRow } from '../../shared/actions.ts'
 import type { GearSquad, SquadGearCatalog } from '../../shared/squad-gear.ts'
+import { scanNewFiles } from '../files/test-scanner.ts'
+import { PatientRequests } from '../settings/patient-requests.ts'
 import { createActionSquads } from './action-squads.ts'
 import { battleArea, type FightRequest } from './battle-squads.ts'
 import { captureHeroIds, gearValidationScope } from './gear-scope.ts'
@@ -72,6 +74,13 @@ test('an assignment stays until nothing is assigned', () => {
   assert.deepEqual(content(), { version: 1, accountId: 7, areas: { 'demon-lord': selection } })
   areas.save(7, 'demon-lord', nothing)
   assert.deepEqual(content(), { version: 1, accountId: 7, areas: {} })
+})
+
+test('an assignment whose file a virus scanner holds is saved when it can be', async t => {
+  scanNewFiles(t, root, 300)
+  const selection = { ...nothing, teamId: '3' }
+  assert.deepEqual(await new PatientRequests().save(() => areas.save(7, 'demon-lord', selection)), selection)
+  assert.deepEqual(areas.get(7, 'demon-lord'), selection)
 })
 
 const invalidSelection = 'Invalid team and squad gear selection.'

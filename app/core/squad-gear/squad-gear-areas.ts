@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { cryptId } from '../../shared/settings/faction-wars.ts'
 import { fits, isRecord } from '../../shared/shape.ts'
 import type { SquadGearSelection } from '../../shared/squad-gear.ts'
-import { writeDurably } from '../files/durable-file.ts'
+import { writePatiently } from '../files/durable-file.ts'
 import { deepFreeze, type ParsedFile } from '../files/file-cache.ts'
 import { AccountFiles, isAccountId } from '../settings/account-files.ts'
 
@@ -104,7 +104,7 @@ export class SquadGearAreas {
     const selection = validateSelection(value, key)
     const areas = { ...this.read(accountId), [key]: selection }
     if (isDeepStrictEqual(selection, NOTHING_ASSIGNED)) delete areas[key]
-    writeDurably(this.file(accountId), JSON.stringify({ version: VERSION, accountId, areas }))
+    writePatiently(this.file(accountId), JSON.stringify({ version: VERSION, accountId, areas }))
     return selection
   }
 

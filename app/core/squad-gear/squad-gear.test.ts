@@ -14,6 +14,7 @@ import { fetchSnapshot } from '../observation/fetch-snapshot.ts'
 import { CampaignTeamStore } from '../settings/campaign-team-store.ts'
 import { CampaignTeams } from '../settings/campaign-teams.ts'
 import { LiveArenaStore } from '../settings/live-arena-store.ts'
+import { PatientRequests } from '../settings/patient-requests.ts'
 import { observeTestGame } from '../settings/test-observed-game.ts'
 import { openSquadGear } from './squad-gear.ts'
 import { openHelperDatabase, putJson, xtenderSquad } from './test-presets.ts'
@@ -26,6 +27,7 @@ const { game, client, bindings, store } = observed
 const campaignTeams = new CampaignTeams({
   bindings,
   store: new CampaignTeamStore('none'),
+  save: new PatientRequests().save,
   readRoster: (pid, port) => fetchSnapshot(pid, port as number, 'roster'),
 })
 const accountId = 70_001

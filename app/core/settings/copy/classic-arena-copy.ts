@@ -17,6 +17,7 @@ import type { RosterReading } from '../../../shared/snapshot/roster.ts'
 import { MINUTE_MS } from '../../../shared/time.ts'
 import type { ClientBindings } from '../../observation/client-binding.ts'
 import { type CampaignTeams, ROSTER_MARKS, type RosterTicket } from '../campaign-teams.ts'
+import type { PatientRequests } from '../patient-requests.ts'
 import type { SettingsStores } from '../stores.ts'
 import { type Both, type CopySection, reviewCopy } from './copy-review.ts'
 
@@ -29,6 +30,7 @@ interface ClassicArenaCopyOptions {
   bindings: ClientBindings
   campaignTeams: CampaignTeams
   announce: AnnouncePolicySaved
+  save: PatientRequests['save']
   now?: () => number
 }
 
@@ -139,15 +141,26 @@ export class ClassicArenaCopy {
     return isSameClient && now !== undefined && isDeepStrictEqual(copiedFrom(roster), copiedFrom(now.roster))
   }
 
-  /** Saves without a wait in between. What was saved before a failure stays, and is not saved again. */
-  #apply({ sections, identities: [, { accountId }] }: StoredPreview): CopyApplyResult {
-    const { stores, announce } = this.#options
+  /**
+   * All areas join the line of saves at once, so that no other comes in between. The first that fails is the last that is
+   * tried. What was saved before it stays, and is not saved again.
+   */
+  async #apply({ sections, identities: [, { accountId }] }: StoredPreview): Promise<CopyApplyResult> {
+    const { stores, announce, save } = this.#options
     const results: CopyWriteResult[] = []
-    for (const section of sections.filter(one => isChange(one) && !one.applied)) {
-      const result = save(section, accountId)
-      if (!result.saved) return stoppedBy(result, results)
-      results.push(result)
-      announce(accountId, section.announce, result.value)
+    const left = sections.filter(one => isChange(one) && !one.applied)
+    try {
+      const saves = left.map((section, index) =>
+        save(() => {
+          if (results.length < index) return
+          const result = saveSection(section, accountId)
+          results.push(result)
+          announce(accountId, section.announce, result.value)
+        }),
+      )
+      await Promise.all(saves)
+    } catch (error) {
+      return stoppedBy(left[results.length] as CopySection, error, results)
     }
     return { changed: results.length > 0, policy: stores.classicArena.settings(accountId), results }
   }
@@ -176,22 +189,19 @@ function isChange({ rows }: CopySection): boolean {
   return rows.some(row => row.changed)
 }
 
-function save(section: CopySection, accountId: number): CopyWriteResult {
+function saveSection(section: CopySection, accountId: number): CopyWriteResult & { saved: true } {
   const { area, kind, announce: policy, next } = section
   // A store that has more to do than to write can fail when it has written.
   section.expected.push(next)
-  try {
-    const value = section.save(accountId, next)
-    // The store works out some members anew.
-    section.expected = [value]
-    section.applied = true
-    return { area, kind, policy, changed: true, saved: true, value }
-  } catch (error) {
-    return { area, kind, changed: true, saved: false, error: messageOf(error) }
-  }
+  const value = section.save(accountId, next)
+  // The store works out some members anew.
+  section.expected = [value]
+  section.applied = true
+  return { area, kind, policy, changed: true, saved: true, value }
 }
 
-function stoppedBy(failed: CopyWriteResult & { saved: false }, saved: CopyWriteResult[]): CopyApplyResult {
+function stoppedBy({ area, kind }: CopySection, cause: unknown, saved: CopyWriteResult[]): CopyApplyResult {
+  const failed = { area, kind, changed: true, saved: false, error: messageOf(cause) } as const
   const rules = saved.find(result => result.kind === 'classic-arena')
   const remedy =
     'Areas saved before the failure kept their values; review nothing again — Apply retries only the remaining areas.'
