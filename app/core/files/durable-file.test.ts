@@ -56,7 +56,7 @@ for (const [name, write] of Object.entries({ writeDurably, writePatiently, write
     assert.deepEqual(readdirSync(folder), ['7.json'])
   })
 
-test('a file that is held is left as it was, with nothing beside it', t => {
+test('a file that is held is left as it was, with nothing beside it, and holds up no mark', t => {
   const root = mkdtempSync(join(tmpdir(), 'corva-held-'))
   const held = Object.assign(new Error('EPERM: operation not permitted, rename'), { code: 'EPERM' })
   t.mock.method(fs, 'renameSync', () => {
@@ -71,4 +71,6 @@ test('a file that is held is left as it was, with nothing beside it', t => {
   // The engine may take what lies beside its records for a part of them.
   assert.throws(() => writeDurably(join(root, '42.attempts.json'), '[]'), held)
   assert.deepEqual(readdirSync(root), [])
+  writeDurably(join(root, 'pause-42'), '')
+  assert.deepEqual(readdirSync(root), ['pause-42'])
 })

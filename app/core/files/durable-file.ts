@@ -21,6 +21,12 @@ import { renamePatiently, renamePatientlyAsync } from './patient-rename.ts'
  */
 export function writeDurably(file: string, content: string | Uint8Array, temporary = `${file}.tmp`): void {
   makeFolder(dirname(file))
+  // A mark that is only there or not, such as that of a pause, is never there in part, and nobody can hold it up.
+  if (content.length === 0) {
+    writeFlushed(file, content)
+    flushFolder(dirname(file))
+    return
+  }
   try {
     writeFlushed(temporary, content)
     moveDurably(temporary, file)
