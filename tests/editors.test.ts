@@ -496,13 +496,12 @@ suite('An area’s editor', { concurrency: 4 }, () => {
     await assertFocused(attempts)
   })
 
-  test('Iron Twins: the refill is saved with what the Run order has switched', async t => {
-    const { core, editor, saves } = await open(t, { area: 'Iron Twins' })
+  test('Iron Twins: the refill is saved alone, whatever the Run order switches meanwhile', async t => {
+    const { editor, saves } = await open(t, { area: 'Iron Twins' })
     await editor.getByText('Saved for this account.').waitFor()
-    core.answers.getIronTwinsSettings = () => ({ enabled: true, purchaseSundayKeys: false })
     await editor.getByRole('checkbox', { name: 'Allow one key refill per Sunday (UTC)' }).click()
     await until(() => saves().length > 0, 'the save')
-    assert.deepEqual(saves(), [{ enabled: true, purchaseSundayKeys: true }])
+    assert.deepEqual(saves(), [{ purchaseSundayKeys: true }])
   })
 
   test('Daily quests: Glyphs are saved by their button, and stay unsaved while the account cannot be read', async t => {

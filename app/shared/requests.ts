@@ -164,7 +164,7 @@ export const requests = {
   // Daily policy, Run order and campaign team
   getDailyPolicy: row('bot:daily-policy:settings', { admits: 'identity' }).of<Identity, DailyPolicy>(),
   saveDailyPolicy: row('bot:daily-policy:save', { admits: 'identity', announces: 'daily' }).of<
-    [...Identity, settings: DailyPolicy],
+    [...Identity, update: Partial<DailyPolicy>],
     DailyPolicy
   >(),
   getRunOrder: row('bot:run-order:get').of<Id, RunOrderPlan>(),
@@ -238,7 +238,7 @@ export const requests = {
   // Area settings and status
   getIronTwinsSettings: row('bot:iron-twins:settings').of<Id, IronTwinsPolicy>(),
   saveIronTwinsSettings: row('bot:iron-twins:save', { announces: 'iron-twins' }).of<
-    [...Id, policy: IronTwinsPolicy],
+    [...Id, update: Partial<IronTwinsPolicy>],
     IronTwinsPolicy
   >(),
   getDemonLordPolicy: row('bot:demon-lord:settings').of<Id, DemonLordPolicy>(),
@@ -256,12 +256,12 @@ export const requests = {
   >(),
   getDoomTowerPolicy: row('bot:doom-tower:settings').of<Id, DoomTowerPolicy>(),
   saveDoomTowerPolicy: row('bot:doom-tower:save', { announces: 'doom-tower' }).of<
-    [...Id, policy: DoomTowerPolicy],
+    [...Id, update: Partial<DoomTowerPolicy>],
     DoomTowerPolicy
   >(),
   getGrimForestPolicy: row('bot:grim-forest:settings').of<Id, GrimForestPolicy>(),
   saveGrimForestPolicy: row('bot:grim-forest:save', { announces: 'grim-forest', wakes: true }).of<
-    [...Id, policy: GrimForestPolicy],
+    [...Id, update: Partial<GrimForestPolicy>],
     GrimForestPolicy
   >(),
   getGrimForestStatus: row('bot:grim-forest:status').of<Id, GrimForestStatus>(),

@@ -140,7 +140,7 @@ const saves: [
     'Invalid Iron Twins policy.',
     {
       good: [{ enabled: true, purchaseSundayKeys: true }],
-      bad: [{ enabled: true }, { enabled: 1, purchaseSundayKeys: 0 }],
+      bad: [null, { enabled: true, more: 1 }, { enabled: 1, purchaseSundayKeys: 0 }],
     },
   ],
   [

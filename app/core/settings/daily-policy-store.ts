@@ -68,6 +68,11 @@ export class DailyPolicyStore {
     return policy
   }
 
+  /** What the update leaves out stays as the account has it. */
+  update(accountId: number, update: unknown): DailyPolicy {
+    return this.save(accountId, isRecord(update) ? { ...this.settings(accountId), ...update } : update)
+  }
+
   close(): void {
     this.#database.close()
   }

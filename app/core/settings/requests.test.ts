@@ -33,6 +33,17 @@ const requestsWith = (services: Partial<SettingsRequestServices>) =>
     ...services,
   } as SettingsRequestServices)
 
+test('two changes of one record that were on their way together both count', () => {
+  const { saveDailyPolicy, saveGrimForestPolicy } = requestsWith({})
+  const account = { pid: 1, sessionId: 'one', accountId: 7 }
+  saveDailyPolicy(account, { dailyQuestsEnabled: true })
+  const { dailyQuestsEnabled, arenaFarmingEnabled } = saveDailyPolicy(account, { arenaFarmingEnabled: true })
+  assert.deepEqual([dailyQuestsEnabled, arenaFarmingEnabled], [true, true])
+  saveGrimForestPolicy(7, { mimicsEnabled: true })
+  const { mimicsEnabled, enabled } = saveGrimForestPolicy(7, { enabled: true })
+  assert.deepEqual([mimicsEnabled, enabled], [true, true])
+})
+
 test('a Classic Arena save tells every window how the rules read from now on', () => {
   const { saveClassicArenaSettings: save } = requestsWith({})
   assert.equal(save(7, { ...classicArenaDefaults, avoidChampionIds: [123] }), undefined)

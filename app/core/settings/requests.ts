@@ -42,7 +42,7 @@ export function settingsRequests(stores: SettingsStores, services: SettingsReque
 
   const requests = {
     getDailyPolicy: ({ accountId }) => dailyPolicy.settings(accountId),
-    saveDailyPolicy: ({ accountId }, settings) => dailyPolicy.save(accountId, settings),
+    saveDailyPolicy: ({ accountId }, update) => dailyPolicy.update(accountId, update),
 
     getRunOrder: id => runOrder.settings(id),
     saveRunOrder: (id, plan) => runOrder.save(id, plan),
@@ -73,7 +73,7 @@ export function settingsRequests(stores: SettingsStores, services: SettingsReque
     saveLiveArenaSettings: (id, update) => liveArena.update(id, update),
 
     getIronTwinsSettings: id => ironTwins.settings(id),
-    saveIronTwinsSettings: (id, policy) => ironTwins.save(id, policy),
+    saveIronTwinsSettings: (id, update) => ironTwins.update(id, update),
     getDemonLordPolicy: id => demonLord.settings(id),
     saveDemonLordPolicy: (id, policy) => demonLord.save(id, policy),
     getWeeklyClanBossSettings: id => demonLord.weeklySettings(id),
@@ -81,9 +81,9 @@ export function settingsRequests(stores: SettingsStores, services: SettingsReque
     getDemonLordHold: id => demonLord.readDemonLordHold(id),
     getDemonLordHistory: id => demonLord.readDemonLordHistory(id),
     getDoomTowerPolicy: id => doomTower.settings(id),
-    saveDoomTowerPolicy: (id, policy) => doomTower.save(id, policy),
+    saveDoomTowerPolicy: (id, update) => doomTower.update(id, update),
     getGrimForestPolicy: id => grimForest.settings(id),
-    saveGrimForestPolicy: (id, policy) => grimForest.save(id, policy),
+    saveGrimForestPolicy: (id, update) => grimForest.update(id, update),
     getCursedCitySettings: id => cursedCity.settings(id),
     saveCursedCitySettings: (id, update) => cursedCity.update(id, update),
     getDungeonReplaySettings: id => dungeonReplay.settings(id),

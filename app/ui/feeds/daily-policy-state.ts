@@ -26,13 +26,13 @@ export interface DailyPolicyState {
 export function useDailyPolicy(client: Client): DailyPolicyState {
   const { identity, pid, sessionId } = client
   const gateReasons = usePolicyGate(client)
-  const policy = useAccountPolicy<DailyPolicy, DailyPolicy>({
+  const policy = useAccountPolicy<DailyPolicy>({
     accountId: identity?.accountId,
     identity: `${pid}:${sessionId}`,
     open: gateReasons.length === 0,
     policy: 'daily',
     load: accountId => window.api.getDailyPolicy({ pid, sessionId, accountId }),
-    save: (accountId, settings) => window.api.saveDailyPolicy({ pid, sessionId, accountId }, settings),
+    save: (accountId, patch) => window.api.saveDailyPolicy({ pid, sessionId, accountId }, patch),
   })
   const { value: settings, busy, error } = policy
   const { status: routine, error: routineError } = useRoutineStatus(identity)
@@ -48,7 +48,7 @@ export function useDailyPolicy(client: Client): DailyPolicyState {
     routine,
     routineError,
     async save(patch) {
-      return settings !== null && reasons.length === 0 && policy.change(stored => ({ ...stored, ...patch }))
+      return settings !== null && reasons.length === 0 && policy.change(() => patch)
     },
     reload() {
       policy.reload()

@@ -77,12 +77,11 @@ const reload = 'Reload settings'
 
 /** A switch that stands among those of the daily policy */
 function inDailyPolicy(name: 'dailyQuestsEnabled' | 'arenaFarmingEnabled'): SwitchRecord<DailyPolicy> {
-  const load = (identity: AccountIdentity) => api.getDailyPolicy(identity)
   return {
     policy: 'daily',
-    load,
+    load: identity => api.getDailyPolicy(identity),
     isOn: policy => policy[name],
-    save: async (identity, on) => api.saveDailyPolicy(identity, { ...(await load(identity)), [name]: on }),
+    save: (identity, on) => api.saveDailyPolicy(identity, { [name]: on }),
   }
 }
 
@@ -102,16 +101,6 @@ function ownRecord<Value extends Switched>(
     isOn: ({ enabled }) => enabled,
     save: ({ accountId }, enabled) => save(accountId, { enabled }),
   }
-}
-
-/** A record that is only saved whole: what an editor has saved meanwhile is read first. */
-function wholeRecord<Value extends Switched>(
-  policy: PolicyName,
-  load: (accountId: number) => Promise<Value>,
-  save: (accountId: number, value: Value) => Promise<Value>,
-): SwitchRecord<Value> {
-  const saveSwitch = async (id: number, update: Switched) => save(id, { ...(await load(id)), ...update })
-  return ownRecord(policy, load, saveSwitch)
 }
 
 export const areaRows: Record<RunOrderArea, AnyAreaRow> = {
@@ -153,8 +142,7 @@ export const areaRows: Record<RunOrderArea, AnyAreaRow> = {
       policy: 'doom-tower',
       load: ({ accountId }) => api.getDoomTowerPolicy(accountId),
       isOn: ({ progressionEnabled }) => progressionEnabled,
-      save: async ({ accountId }, progressionEnabled) =>
-        api.saveDoomTowerPolicy(accountId, { ...(await api.getDoomTowerPolicy(accountId)), progressionEnabled }),
+      save: ({ accountId }, progressionEnabled) => api.saveDoomTowerPolicy(accountId, { progressionEnabled }),
     },
     rules: rules('Doom Tower rules unknown', describeDoomTowerRules),
     readiness: areaReadiness('Doom Tower', [
@@ -165,7 +153,7 @@ export const areaRows: Record<RunOrderArea, AnyAreaRow> = {
     reload,
   }),
   'Iron Twins': row({
-    record: wholeRecord('iron-twins', api.getIronTwinsSettings, api.saveIronTwinsSettings),
+    record: ownRecord('iron-twins', api.getIronTwinsSettings, api.saveIronTwinsSettings),
     rules: rules('Iron Twins rules unknown', describeIronTwinsRules),
     readiness: areaReadiness('Iron Twins', [['Run', 'iron-twins']]),
     reload,
@@ -192,7 +180,7 @@ export const areaRows: Record<RunOrderArea, AnyAreaRow> = {
     reload: 'Reload policy',
   }),
   'Grim Forest': row({
-    record: wholeRecord('grim-forest', api.getGrimForestPolicy, api.saveGrimForestPolicy),
+    record: ownRecord('grim-forest', api.getGrimForestPolicy, api.saveGrimForestPolicy),
     rules: rules('Grim Forest rules unknown', describeGrimForestRules),
     readiness: areaReadiness('Grim Forest', [['Run', 'grim-forest-daily']]),
     reload,

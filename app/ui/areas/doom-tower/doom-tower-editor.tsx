@@ -37,7 +37,7 @@ export function DoomTowerEditor(props: EditorPanelProps) {
     policy: 'doom-tower',
     load,
     editable: policy => policy,
-    save,
+    save: (accountId, _, changes) => save(accountId, changes),
     isValid: policy => fits(doomTowerPolicy, policy),
   })
   const isReady = edits.edited !== null

@@ -79,7 +79,7 @@ export function GrimForestEditor(props: EditorPanelProps) {
     policy: 'grim-forest',
     load,
     editable: policy => policy,
-    save,
+    save: (accountId, _, changes) => save(accountId, changes),
     isValid: policy => fits(grimForestPolicy, policy),
   })
   const { edited: policy, edit } = edits

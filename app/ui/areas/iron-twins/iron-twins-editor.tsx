@@ -16,13 +16,12 @@ import { KeyWeek } from './key-week.tsx'
 
 export function IronTwinsEditor(props: EditorPanelProps) {
   const { client } = props
-  const { getIronTwinsSettings: load, saveIronTwinsSettings } = window.api
+  const { getIronTwinsSettings: load, saveIronTwinsSettings: save } = window.api
   const policy = useAccountPolicy<IronTwinsPolicy>({
     ...accountSource(client),
     policy: 'iron-twins',
     load,
-    // The Run order may have switched the area since it was read.
-    save: async (accountId, patch) => saveIronTwinsSettings(accountId, { ...(await load(accountId)), ...patch }),
+    save,
   })
   const team = (
     <Section title="Saved team and battle count" aside={<small>Managed in Raid</small>}>
