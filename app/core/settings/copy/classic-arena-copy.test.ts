@@ -32,6 +32,7 @@ const STALE = { message: 'COPY_STALE: Account or policy changed. Refresh the pre
 let root: string
 let stores: SettingsStores
 let copy: ClassicArenaCopy
+let save: PatientRequests['save']
 let clients: Map<number, ObservedClient>
 let heroes: Record<number, { Id: number; TypeId: number; Level?: number }[]>
 let news: [accountId: number, policy: PolicyName, value: unknown][]
@@ -46,7 +47,7 @@ beforeEach(() => {
   news = []
   now = Date.now()
   const bindings = new ClientBindings(clients)
-  const { save } = new PatientRequests()
+  ;({ save } = new PatientRequests())
   const readRoster = async (pid: number) => readingOf(pid)
   copy = new ClassicArenaCopy({
     stores,
@@ -188,6 +189,22 @@ test('what a virus scanner holds is copied when it can be, and told once', async
   const copied = ['classic-arena', 'grim-forest']
   assert.deepEqual([results.map(({ kind }) => kind), news.map(([, policy]) => policy)], [copied, copied])
   assert.equal(stores.grimForest.settings(taker).mimicsEnabled, true)
+})
+
+test('while a virus scanner holds a file, what is saved before a copy makes it stale, and what is saved after it counts', async t => {
+  stores.grimForest.save(giver, { ...grimForestDefaults, mimicsEnabled: true })
+  const edit = (update: object) => save(() => stores.grimForest.update(taker, update))
+  const { token: outdated } = await preview(everything())
+  scanNewFiles(t, root, 300)
+  const earlier = edit({ finalBossEnabled: true })
+  await assert.rejects(apply(outdated), STALE)
+  await earlier
+
+  const { token } = await preview(everything())
+  const answers = [save(() => stores.gemMine.save(giver, { collectRewards: false })), apply(token)]
+  await Promise.all([...answers, edit({ mimicsEnabled: false, areaBossesEnabled: true })])
+  const { mimicsEnabled, areaBossesEnabled } = stores.grimForest.settings(taker)
+  assert.deepEqual([mimicsEnabled, areaBossesEnabled], [false, true])
 })
 
 test('after a failure the same token saves the rest', async () => {

@@ -83,12 +83,15 @@ export class ClassicArenaCopy {
   async applyFresh(pageId: string, token: string, source: unknown, destination: unknown): Promise<CopyApplyResult> {
     const takesChampions = this.#find(pageId, token).rosters !== null
     const rosters = takesChampions ? await this.#options.campaignTeams.pair(source, destination) : null
-    const preview = this.#find(pageId, token)
-    if (!this.#stillHolds(preview, [source, destination], rosters)) {
-      this.#previews.delete(token)
-      throw new Error(STALE)
-    }
-    return this.#apply(preview)
+    // What waits to be saved counts as a change, too.
+    return this.#options.save(() => {
+      const preview = this.#find(pageId, token)
+      if (!this.#stillHolds(preview, [source, destination], rosters)) {
+        this.#previews.delete(token)
+        throw new Error(STALE)
+      }
+      return this.#apply(preview)
+    })
   }
 
   #keep(preview: StoredPreview): string {
