@@ -207,6 +207,11 @@ for (const [Store, refusal, { good, bad }] of saves)
     assert.equal(text('7.settings.json'), kept)
   })
 
+test('a record that lacks a member is no whole one', () => {
+  const refusal = { message: 'Invalid Iron Twins policy.' }
+  assert.throws(() => new IronTwinsStore(root).save(7, { enabled: true }), refusal)
+})
+
 test('a change of one Cursed City setting writes the whole record', () => {
   new CursedCityStore(root).update(7, { deadriseEnabled: false })
   assert.throws(() => new CursedCityStore(root).update(0, {}), { message: 'Invalid account ID.' })
