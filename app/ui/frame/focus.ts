@@ -6,9 +6,10 @@ export function focusQuietly(element: Element | null | undefined): void {
   if (element instanceof HTMLElement) element.focus({ preventScroll: true })
 }
 
-/** Focuses the first of them that is still there for everybody to see. */
-export function focusFirstOf(...elements: (HTMLElement | null | undefined)[]): void {
-  focusQuietly(elements.find(canTakeFocus))
+/** Focuses the opener or, once it is gone, the first of the others, to which the page may have to scroll. */
+export function focusFirstOf(opener: HTMLElement | null, ...others: (HTMLElement | null | undefined)[]): void {
+  if (canTakeFocus(opener)) focusQuietly(opener)
+  else others.find(canTakeFocus)?.focus()
 }
 
 function canTakeFocus(element: HTMLElement | null | undefined): boolean {
