@@ -183,6 +183,16 @@ suite('Rules of an area', { concurrency: 4 }, () => {
     for (const copy of copies) rmSync(copy, { recursive: true })
     await advice.waitFor({ state: 'detached' })
     await until(() => copies.every(existsSync), 'the new copies')
+
+    for (const copy of copies) {
+      rmSync(copy)
+      mkdirSync(copy)
+    }
+    await editor.getByLabel('Allow one key refill').click()
+    await advice.waitFor()
+    await button('Grim Forest').click()
+    await editor.getByRole('tab', { name: 'Encounters' }).click()
+    await advice.waitFor()
   })
 
   test('A squad that does not fit the team cannot be saved; one that does is, with what the game said of it', async t => {

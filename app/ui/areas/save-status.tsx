@@ -3,7 +3,7 @@ import { Button } from '../pieces/button.tsx'
 import { EditorFoot } from '../pieces/editor/area-editor.tsx'
 import { AlertBanner, StatusLine } from '../pieces/message.tsx'
 import type { State } from '../pieces/state.tsx'
-import { UnreadFile } from './unread-policy.tsx'
+import { isOnlyCopy, UnreadFile } from './unread-policy.tsx'
 
 const STATES = { idle: undefined, saving: 'waiting', saved: 'done', error: 'failed', invalid: 'failed' } as const
 const WORDS = { idle: '', saving: 'Saving…', saved: 'Saved', error: 'Not saved', invalid: 'Not saved' }
@@ -41,6 +41,7 @@ export function SaveStatus(props: SaveStatusProps) {
         )}
         {error !== null && (
           <AlertBanner tone="error">
+            {isOnlyCopy(error) && <UnreadFile file={file} error={error} />}
             {saveFailure} {error}
           </AlertBanner>
         )}

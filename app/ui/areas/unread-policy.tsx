@@ -9,10 +9,17 @@ interface UnreadFileProps {
   error: string | null
 }
 
+/**
+ * The engine reads a copy of some settings, which stands beside their file. When only that is in trouble, the settings
+ * themselves are sound, and saved.
+ */
+export function isOnlyCopy(error: string | null): boolean {
+  return error?.includes('_POLICY_PUBLISH_FAILED: ') ?? false
+}
+
 /** What can be done about settings whose file is damaged. A file that is only held for a moment can be read again. */
 export function UnreadFile({ file, error }: UnreadFileProps) {
-  // The engine reads a copy of some settings, which stands beside their file. The settings themselves are sound then.
-  if (error?.includes('_POLICY_PUBLISH_FAILED: '))
+  if (isOnlyCopy(error))
     return (
       <p>
         These settings are kept, but their copy for the engine can’t be renewed. If reading them again doesn’t help,
