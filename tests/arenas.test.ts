@@ -51,6 +51,8 @@ suite('The arenas', { concurrency: 4 }, () => {
       area: 'Classic Arena',
       answers: { getChampionNames: () => champions },
     })
+    // The dialog has to scroll.
+    await page.setViewportSize({ width: 1100, height: 600 })
     const opener = editor.getByRole('button', { name: 'Edit avoid list (0)' })
     await opener.press('Enter')
     await page.keyboard.type('ar')

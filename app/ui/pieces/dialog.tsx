@@ -1,5 +1,6 @@
 import './dialog.css'
 import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useRef } from 'react'
+import { FOCUSABLE } from './hand-on-focus.ts'
 
 interface DialogProps {
   title?: string
@@ -25,7 +26,9 @@ export function Dialog({ title, label, onCancel, actions, dismissable, wide, chi
   useLayoutEffect(() => {
     const element = dialog.current
     element?.showModal()
-    element?.querySelector<HTMLElement>('[data-first-focus]')?.focus()
+    // Left to the browser, it would start on a body that scrolls.
+    const first = element?.querySelector('[data-first-focus]') ?? element?.querySelector(FOCUSABLE)
+    if (first instanceof HTMLElement) first.focus()
     return () => element?.close()
   }, [])
 

@@ -1,4 +1,4 @@
-const FOCUSABLE = ':is(a[href], button, input, select, summary, [tabindex="0"]):not(:disabled, [tabindex="-1"])'
+export const FOCUSABLE = ':is(a[href], button, input, select, summary, [tabindex="0"]):not(:disabled, [tabindex="-1"])'
 
 /**
  * For a control that disappears or is disabled when it is pressed, or when what it asks for is done: the focus moves to
