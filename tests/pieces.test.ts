@@ -150,6 +150,8 @@ test('a row in the hand passes others while the page scrolls below it, and Escap
   await list.says('Ultra-Nightmare, priority 3 of 6.')
   const lifted = await boxOf(list.row('Ultra-Nightmare'))
   assert.ok(Math.abs(lifted.y - grip.y) <= 2, 'the row stays under the pointer')
+  const menuOpens = await page.evaluate(`dispatchEvent(new MouseEvent('contextmenu', { cancelable: true }))`)
+  assert.equal(menuOpens, false, 'no menu takes the row out of the hand')
   await page.keyboard.press('Escape')
   await list.says('Reorder cancelled.')
   await page.mouse.up()
