@@ -1,9 +1,10 @@
+import { isOnlyCopy } from '../feeds/account-policy.ts'
 import type { AutosavedPolicy } from '../feeds/autosaved-policy.ts'
 import { Button } from '../pieces/button.tsx'
 import { EditorFoot } from '../pieces/editor/area-editor.tsx'
 import { AlertBanner, StatusLine } from '../pieces/message.tsx'
 import type { State } from '../pieces/state.tsx'
-import { isOnlyCopy, UnreadFile } from './unread-policy.tsx'
+import { UnreadFile } from './unread-policy.tsx'
 
 const STATES = { idle: undefined, saving: 'waiting', saved: 'done', error: 'failed', invalid: 'failed' } as const
 const WORDS = { idle: '', saving: 'Saving…', saved: 'Saved', error: 'Not saved', invalid: 'Not saved' }

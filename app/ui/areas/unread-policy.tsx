@@ -1,4 +1,4 @@
-import type { AccountPolicyState } from '../feeds/account-policy.ts'
+import { type AccountPolicyState, isOnlyCopy } from '../feeds/account-policy.ts'
 import { Button } from '../pieces/button.tsx'
 import { EditorFoot } from '../pieces/editor/area-editor.tsx'
 import { AlertBanner, EmptyFamilyNote, Loading, Note } from '../pieces/message.tsx'
@@ -7,14 +7,6 @@ interface UnreadFileProps {
   file: string
   /** The core’s own sentence */
   error: string | null
-}
-
-/**
- * The engine reads a copy of some settings, which stands beside their file. When only that is in trouble, the settings
- * themselves are sound, and saved.
- */
-export function isOnlyCopy(error: string | null): boolean {
-  return error?.includes('_POLICY_PUBLISH_FAILED: ') ?? false
 }
 
 /** What can be done about settings whose file is damaged. A file that is only held for a moment can be read again. */

@@ -66,7 +66,20 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
     [record, latest],
   )
   const reload = useCallback(() => setReading(count => count + 1), [])
+  // The core has stored the change then, and shows it as soon as it can be read again.
+  const isHalfSaved = state.value !== null && isOnlyCopy(state.error)
+  useEffect(() => {
+    if (isHalfSaved) reload()
+  }, [isHalfSaved, reload])
   return { ...state, update, change, reload, file: fileOf(policy, accountId) }
+}
+
+/**
+ * The engine reads a copy of some settings, which stands beside their file. When only that is in trouble, the settings
+ * themselves are sound, and saved.
+ */
+export function isOnlyCopy(error: string | null): boolean {
+  return error?.includes('_POLICY_PUBLISH_FAILED: ') ?? false
 }
 
 const PLAINLY_NAMED: PolicyName[] = ['campaign-team', 'gear-sell', 'run-order']

@@ -11,7 +11,7 @@ import { AreaResourceItem } from '../../pieces/editor/area-editor.tsx'
 import { EditorUnavailableNotice, StatusLine } from '../../pieces/message.tsx'
 import { Section } from '../../pieces/section.tsx'
 import { FramedEditor } from '../framed-editor.tsx'
-import { isOnlyCopy, UnreadFile } from '../unread-policy.tsx'
+import { UnreadFile } from '../unread-policy.tsx'
 import { KeyWeek } from './key-week.tsx'
 
 export function IronTwinsEditor(props: EditorPanelProps) {
@@ -54,7 +54,7 @@ function Refills({ policy: { value, error, change, file } }: { policy: AccountPo
           onChange={purchaseSundayKeys => change(() => ({ purchaseSundayKeys }))}
         />
         {error !== null && <EditorUnavailableNotice title="Iron Twins policy error" detail={error} />}
-        {error !== null && (!value || isOnlyCopy(error)) && <UnreadFile file={file} error={error} />}
+        {error !== null && !value && <UnreadFile file={file} error={error} />}
       </Section>
       <Section title="Stage 15 Super Raids" aside={<Badge>20 Energy / attempt</Badge>}>
         <p>Runs use the fortress keys on hand. A victory also costs one key. Keys reset at 00:00 UTC.</p>
