@@ -205,6 +205,7 @@ suite('Rules of an area', { concurrency: 4 }, () => {
     await refill.click()
     await editor.getByText('Saved for this account.').waitFor()
     assert.ok(await refill.isChecked())
+    await assertFocused(refill)
   })
 
   test('A squad that does not fit the team cannot be saved; one that does is, with what the game said of it', async t => {

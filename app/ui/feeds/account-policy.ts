@@ -39,18 +39,16 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
     () => new AccountRecord(accountId ?? 0, () => latest.current),
   )
 
+  const state = useListenable(record)
   const wanted = open && accountId != null
+  // A change that failed for the engine's copy alone may be stored all the same: what is shown could be old.
+  const isUnread = state.value === null || isOnlyCopy(state.error)
   useEffect(() => {
-    if (!wanted || record.state.value !== null) return
+    if (!wanted || !isUnread) return
     // A file can be held for a moment, and the game unread: that is no reason to leave the settings closed.
-    const poll = new Poll({
-      read: () => record.load(),
-      adopt: () => record.state.value !== null && poll.stop(),
-      fail: () => {},
-      every: untilNextTry,
-    })
+    const poll = new Poll({ read: () => record.load(), adopt: () => {}, fail: () => {}, every: untilNextTry })
     return () => poll.stop()
-  }, [record, wanted])
+  }, [record, wanted, isUnread])
   useEffect(() => {
     if (accountId != null) return onPolicySaved(record.adoptAnnouncement)
   }, [record, accountId])
@@ -59,24 +57,18 @@ export function useAccountPolicy<Value, Patch = Partial<Value>>(
     return () => removeEventListener('beforeunload', record.flush)
   }, [record])
 
-  const state = useListenable(record)
   const update = useCallback(async (patch: Patch) => latest.current.open && record.update(patch), [record, latest])
   const change = useCallback(
     async (change: Change<Value, Patch>) => latest.current.open && record.change(change),
     [record, latest],
   )
   const reload = useCallback(() => setReading(count => count + 1), [])
-  // The core has stored the change then, and shows it as soon as it can be read again.
-  const isHalfSaved = state.value !== null && isOnlyCopy(state.error)
-  useEffect(() => {
-    if (isHalfSaved) reload()
-  }, [isHalfSaved, reload])
   return { ...state, update, change, reload, file: fileOf(policy, accountId) }
 }
 
 /**
  * The engine reads a copy of some settings, which stands beside their file. When only that is in trouble, the settings
- * themselves are sound, and saved.
+ * themselves are sound.
  */
 export function isOnlyCopy(error: string | null): boolean {
   return error?.includes('_POLICY_PUBLISH_FAILED: ') ?? false
