@@ -14,7 +14,7 @@ export function UnreadFile({ file, error }: UnreadFileProps) {
   if (isOnlyCopy(error))
     return (
       <p>
-        These settings are kept, but their copy for the engine can’t be renewed. If reading them again doesn’t help,
+        These settings are sound, but their copy for the engine can’t be renewed. If reading them again doesn’t help,
         move the copy away, and Corvane writes a new one:{' '}
         <code className="mono">{file.replace('.settings.', '.policy.')}</code> in Corvane’s data folder.
       </p>
