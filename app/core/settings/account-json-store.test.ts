@@ -128,4 +128,8 @@ test("the engine's copy is as good as the policy: written with it, mended by the
     () => store.settings(7),
     /^Error: MILL_POLICY_PUBLISH_FAILED: the existing engine policy for account 7 could not be read \(EISDIR.*\); it is preserved unchanged and the area is refused before dispatch\.$/,
   )
+  // What the operator changes counts all the same, once the copy is back.
+  assert.throws(() => store.update(7, { limit: 2 }), /POLICY_PUBLISH_FAILED/)
+  rmSync(join(root, '7.policy.json'), { recursive: true })
+  assert.equal(store.settings(7).limit, 2)
 })

@@ -45,7 +45,9 @@ export class PublishedPolicyStore<T extends object> extends AccountJsonStore<T> 
 
   /** What the update leaves out stays as the account has it. */
   update(accountId: number, update: unknown): T {
-    return this.save(accountId, isRecord(update) ? { ...this.settings(accountId), ...update } : update)
+    // A copy in trouble keeps no change from being stored.
+    const stored = super.read(accountId) ?? this.settings(accountId)
+    return this.save(accountId, isRecord(update) ? { ...stored, ...update } : update)
   }
 
   /** Writes the engine's copy unless it already says the same. */
