@@ -87,7 +87,7 @@ export class UncertaintyHolds {
   /** Looks at all that is open for the account, settles what the sample decides, and tells what is still withheld. */
   rows(accountId: number, read?: SnapshotEnvelope): HoldRow[] {
     const { store, reads, operations, journal, accounts, processes, now } = this.#options
-    const snapshot = read && !accounts.isElsewhere(accountId, read) ? read : this.#newestSnapshot(accountId)
+    const snapshot = read && !accounts.isElsewhere(accountId, read) ? read : this.#ownSnapshot(accountId)
     const damage = journal.damageOf(accountId)
     if (snapshot) store.tellNew(snapshot.pid, 'error', 'journal', damage && damageText(accountId, damage))
     if (damage) {
@@ -191,18 +191,13 @@ export class UncertaintyHolds {
     })
   }
 
-  /** Of the client on which the account is started, or of all that show it. */
-  #newestSnapshot(accountId: number): SnapshotEnvelope | null {
+  /** Of the one client on which the account counts. */
+  #ownSnapshot(accountId: number): SnapshotEnvelope | null {
     const { store, accounts } = this.#options
-    const snapshots = [...store.clients.values()]
-      .map(({ result }) => okSnapshot(result))
-      .filter(
-        snapshot => snapshot?.state.Account?.AccountId === accountId && !accounts.isElsewhere(accountId, snapshot),
-      )
-    return snapshots.reduce(
-      (newest, one) => (one && (!newest || one.captured_utc > newest.captured_utc) ? one : newest),
-      null,
-    )
+    const snapshots = [...store.clients.values()].map(({ result }) => okSnapshot(result))
+    const isOwn = (shown: SnapshotEnvelope | null) =>
+      shown?.state.Account?.AccountId === accountId && !accounts.isElsewhere(accountId, shown)
+    return snapshots.find(isOwn) ?? null
   }
 }
 
