@@ -183,7 +183,7 @@ export class ActionManager {
 
   /**
    * Takes a new read of a client: what it settles for the account, and what may start now that it is there. Of an
-   * account that is started on another client it tells nothing.
+   * account that counts on another client it tells nothing.
    */
   observeClient(client: ObservedClient): void {
     const { pid, sessionId, result } = client

@@ -66,7 +66,7 @@ export function createSampleRoad(
     }
   }
 
-  /** Any client but the one on which the account is started may still show what it was before it was taken over. */
+  /** Any client but the one on which the account counts may still show what it was before it was taken over. */
   function isCurrent({ snapshot, account }: Sample): boolean {
     return !actions.accounts.isElsewhere(account.AccountId, snapshot)
   }

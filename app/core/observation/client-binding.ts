@@ -29,7 +29,7 @@ export type Mark = keyof ClientMarks
 
 const everyMark: Mark[] = ['client', 'port', 'startedUtc', 'digest']
 
-/** Whether the account is played on another client than this one. */
+/** Whether the account counts on another client than this one. */
 type IsElsewhere = (accountId: number, client: Pick<ObservedClient, 'pid'>) => boolean
 
 /**
@@ -55,15 +55,15 @@ export class ClientBindings {
   }
 
   /**
-   * The clients that show the account. Until the one on which it is played shows that it has left, no other counts:
+   * The clients that show the account. Until the one on which it counts shows that it has left, no other is among them:
    * that may still show what the account was before it was taken over.
    */
   showing(accountId: number): ObservedClient[] {
     const clients = [...this.#clients.values()]
     const shown = clients.filter(({ result }) => accountOf(result)?.AccountId === accountId)
-    const played = clients.filter(client => !this.#isElsewhere(accountId, client))
-    const hasLeft = played.every(client => client.result?.ok && !shown.includes(client))
-    return hasLeft ? shown : shown.filter(client => played.includes(client))
+    const counting = clients.filter(client => !this.#isElsewhere(accountId, client))
+    const hasLeft = counting.every(client => client.result?.ok && !shown.includes(client))
+    return hasLeft ? shown : shown.filter(client => counting.includes(client))
   }
 
   /** The first client whose observer shows the account now; a stale one does not keep the next from being found. */
