@@ -153,7 +153,7 @@ function grimForestWait({ action }: RoutineRow, facts: RoutineFacts): Why | null
   if (!traveller) return null
   const trait = traveller === 'Demon Lord' ? traitOverlayWait(traveller, state) : null
   if (trait) return trait
-  const waitFor = (what: string, inShort = what) => navigationWait(traveller, what, inShort)
+  const waitFor = (what: string, inShort: string) => navigationWait(traveller, what, inShort)
   const views = activeViews(state)
   const forest = grimForestForeground(state)
   if (forest)
@@ -178,7 +178,7 @@ export function traitOverlayWait(traveller: string, state: SnapshotState): Why |
     : null
 }
 
-function navigationWait(traveller: string, what: string, inShort = what): Why {
+function navigationWait(traveller: string, what: string, inShort: string): Why {
   return [`${traveller} navigation waits for ${what}`, `waits for ${inShort}`]
 }
 
