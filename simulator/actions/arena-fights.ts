@@ -82,9 +82,9 @@ export async function farmClassicArena(run: Run): Promise<void> {
     if (run.isPaused) break
   }
   const goesOn = fought < limit && !run.isPaused && run.account.stock.amount(classic.token) < 1
+  const hasRefilled = (fought === 0 || goesOn) && refill(run, classic, arenaPolicy)
   // A visit that has fought nobody always tells why.
-  if ((fought === 0 || goesOn) && !refill(run, classic, arenaPolicy) && fought === 0)
-    run.print('Classic Arena: no tokens or eligible inbox refills.')
+  if (fought === 0 && !hasRefilled) run.print('Classic Arena: no tokens or eligible inbox refills.')
   if (fought > 0) await leaveBoard(run)
 }
 
