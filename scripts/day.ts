@@ -49,10 +49,12 @@ for (const { name, comparesHours, faults } of rules) {
   for (const fault of found) console.log(`    ${fault}`)
   if (found.length > 0) process.exitCode = 1
 }
-if (day.costs.length > 0) console.log('\nMemory after each hour, and without the day’s runs, in MB')
-for (const part of ['core', 'page', 'resident'] as const) {
-  const sizes = day.costs.map(({ memory }) => ((memory[part] ?? 0) / 2 ** 20).toFixed(1))
-  if (sizes.length > 0) console.log(`  ${part}: ${sizes.join(', ')}`)
+if (day.costs.length > 0) {
+  console.log('\nMemory after each hour, and without the day’s runs, in MB')
+  for (const part of ['core', 'page', 'resident'] as const) {
+    const sizes = day.costs.map(({ memory }) => ((memory[part] ?? 0) / 2 ** 20).toFixed(1))
+    console.log(`  ${part}: ${sizes.join(', ')}`)
+  }
 }
 const reached = Math.round(speed())
 const isSlower = reached < 0.9 * Number(values.speed)
