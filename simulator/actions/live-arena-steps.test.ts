@@ -24,7 +24,7 @@ test('the core plays ranked matches to their results, a token each, until the to
   const { runtime, requests } = openLiveArena({
     durablePath: name => join(world.folder, name),
     demo: false,
-    timeOf: () => world.now,
+    seenTimeOf: () => world.now,
   })
   const done: string[] = []
   const { liveArena, stock } = account()
@@ -61,7 +61,7 @@ for (const [off, tokens] of [
     const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: tokens })
     world.scenario = { ...world.scenario, stepMs: 1 }
     const start = () =>
-      openLiveArena({ durablePath: name => join(world.folder, name), demo: false, timeOf: () => world.now })
+      openLiveArena({ durablePath: name => join(world.folder, name), demo: false, seenTimeOf: () => world.now })
     let core = start()
     const { liveArena, stock } = account()
     const reserved = new Set<string>()
@@ -95,7 +95,7 @@ for (const [what, ahead] of clocks)
     const { act, account, world, readEnvelope } = playGame(OPEN, { [resource.liveToken]: 3 })
     world.scenario = { ...world.scenario, stepMs: 1 }
     const durablePath = (name: string) => join(world.folder, name)
-    const start = () => openLiveArena({ durablePath, demo: false, timeOf: () => world.now })
+    const start = () => openLiveArena({ durablePath, demo: false, seenTimeOf: () => world.now })
     let core = start()
     const { liveArena, stock } = account()
     const isPlaying = () => liveArena.match || liveArena.rewards.length > 0 || stock.amount(resource.liveToken) > 0

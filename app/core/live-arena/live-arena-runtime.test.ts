@@ -96,7 +96,7 @@ function startArena(t: TestContext, { at = noon } = {}) {
   let now = at
 
   function open() {
-    return openLiveArena({ durablePath: name => join(folder, name), demo: false, timeOf: () => now })
+    return openLiveArena({ durablePath: name => join(folder, name), demo: false, seenTimeOf: () => now })
   }
 
   const world = {

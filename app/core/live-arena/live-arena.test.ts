@@ -17,7 +17,7 @@ test('the history holds the newest matches of each account, or says why it canno
   const profile = mkdtempSync(join(tmpdir(), 'corva-live-arena-'))
   t.after(() => rmSync(profile, { recursive: true }))
   const durablePath = (name: string) => join(profile, name)
-  const { getLiveArenaHistory } = openLiveArena({ durablePath, demo: false, timeOf: () => 0 }).requests
+  const { getLiveArenaHistory } = openLiveArena({ durablePath, demo: false, seenTimeOf: () => 0 }).requests
   assert.deepEqual(getLiveArenaHistory(7), [])
 
   const folder = durablePath('live-arena-matches')
@@ -38,7 +38,11 @@ test('the history holds the newest matches of each account, or says why it canno
 })
 
 test('sample data has no journal', () => {
-  const arena = openLiveArena({ durablePath: () => assert.fail('a folder was opened'), demo: true, timeOf: () => 0 })
+  const arena = openLiveArena({
+    durablePath: () => assert.fail('a folder was opened'),
+    demo: true,
+    seenTimeOf: () => 0,
+  })
   assert.equal(arena.runtime, null)
   assert.deepEqual(arena.requests.getLiveArenaHistory(7), [])
 })
@@ -55,7 +59,7 @@ test('the pick with the best speed aura leads, by what the installed game says',
   const { runtime } = openLiveArena({
     durablePath: name => join(world.folder, name),
     demo: false,
-    timeOf: () => world.now,
+    seenTimeOf: () => world.now,
     championCatalog: catalog,
   })
   const { liveArena } = account()

@@ -16,7 +16,7 @@ for (const [what, change] of [
     t.after(() => rmSync(folder, { recursive: true }))
     let [now, time] = [noon, 0]
     const durablePath = (name: string) => join(folder, name)
-    const { runtime } = openLiveArena({ durablePath, demo: false, timeOf: () => time })
+    const { runtime } = openLiveArena({ durablePath, demo: false, seenTimeOf: () => time })
     const look = () => {
       now += 1000
       time += 1000
