@@ -145,8 +145,9 @@ export class ClassicArenaCopy {
   }
 
   /**
-   * All areas join the line of saves at once, so that no other comes in between. The first that fails is the last that is
-   * tried. What was saved before it stays, and is not saved again.
+   * Each area is a save of its own, and so has its own time when a virus scanner holds its file. All join the line at
+   * once, so that no other comes in between. The first that fails is the last that is tried. What was saved before it
+   * stays, and is not saved again.
    */
   async #apply({ sections, identities: [, { accountId }] }: StoredPreview): Promise<CopyApplyResult> {
     const { stores, announce, save } = this.#options
