@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { POTION_QUEST_PROTOTYPE } from '../../app/shared/quests/advanced-quests.ts'
 import { resource } from '../../app/shared/resources.ts'
 import { cursedCityDefaults } from '../../app/shared/settings/cursed-city.ts'
 import {
@@ -130,7 +131,6 @@ function cryptOf(stageId: number): number {
 const DUNGEONS = 2
 const DUNGEON_ENERGY = 16
 const POTION_INGREDIENTS = 10
-const POTION_QUEST = 5366001
 const MIXING = 22
 
 /** Mixes the potion that a quest asks for; else repeats a dungeon, as far as the rules spare energy for it. */
@@ -163,7 +163,7 @@ export async function replayDungeon(run: Run): Promise<void> {
 async function mixPotion(run: Run, { outputId, ingredientReserve, silverReserve }: PotionMix): Promise<boolean> {
   const { account, now } = run
   const { stock } = account
-  const quest = account.quests.find(({ PrototypeId }) => PrototypeId === POTION_QUEST)
+  const quest = account.quests.find(({ PrototypeId }) => PrototypeId === POTION_QUEST_PROTOTYPE)
   const silver = outputId % 10 === 2 ? 20_000 : 100_000
   const ingredient = outputId - 1
   const isSpared =

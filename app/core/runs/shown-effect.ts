@@ -1,6 +1,6 @@
 import type { ActionRun, SummaryEvent } from '../../shared/action-runs.ts'
 import { type ActionName, actionRow } from '../../shared/actions.ts'
-import { advancedQuestArea } from '../../shared/quests/advanced-quests.ts'
+import { advancedQuestArea, POTION_QUEST_PROTOTYPE } from '../../shared/quests/advanced-quests.ts'
 import { isQuestComplete } from '../../shared/quests/quest-completion.ts'
 import { findLine, readOnce } from '../../shared/read-once.ts'
 import { resource } from '../../shared/resources.ts'
@@ -44,9 +44,6 @@ export function hasQuestGotOn(
   return after.Quests?.Quests.some(quest => isMeant(quest) && hasGotOn(quest)) === true
 }
 
-/** Mix one potion of an affinity. */
-export const POTION_QUEST = 5_366_001
-
 /** The quest for which a run was made: unless that gets on, its price was paid in vain. Null for other work. */
 export function ownQuest(run: Paying, before: Shown, after: Shown): ((quest: QuestRow) => boolean) | null {
   const { action } = run
@@ -56,7 +53,7 @@ export function ownQuest(run: Paying, before: Shown, after: Shown): ((quest: Que
   if (action === 'forge-craft') return ({ PrototypeId }) => advancedQuestArea(PrototypeId) === 'Forge'
   if (action !== 'dungeon-replay' || hasFoughtDungeon(run)) return null
   const hasMixed = (after.Account?.Energy ?? 0) >= (before.Account?.Energy ?? 0)
-  return hasMixed ? ({ PrototypeId }) => PrototypeId === POTION_QUEST : null
+  return hasMixed ? ({ PrototypeId }) => PrototypeId === POTION_QUEST_PROTOTYPE : null
 }
 
 /** Of what was done several times for a quest, the game may show the last later. The engine tells how far it came. */

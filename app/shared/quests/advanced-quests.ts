@@ -126,6 +126,9 @@ function matches(objective: QuestObjective, expected: Objective): boolean {
   )
 }
 
+/** The quest to mix one potion of an affinity. */
+export const POTION_QUEST_PROTOTYPE = 5_366_001
+
 /** The quest to try to upgrade accessories. */
 export const ACCESSORY_QUEST_PROTOTYPE = 5_366_002
 
