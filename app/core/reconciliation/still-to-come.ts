@@ -10,10 +10,10 @@ import { type GameReports, operationReportAbsent, pendingBackgroundLeg, showsBat
 
 type Run = Readonly<ActionRun>
 
-/** The game and the engine may take this long to show what a run did. */
+/** Nothing more comes of a run after this time. Before, what it left open is not given up. */
 export const SETTLING_MS = 5 * MINUTE_MS
 
-/** The game shows within this time what it was paid for. */
+/** Also a late game shows within this time what it was paid for. Before, nothing of the same kind is begun. */
 export const EFFECT_SHOWS_MS = 30_000
 
 /** The last battle in front of the player, by the times of the samples; each is empty while there was none. */
