@@ -210,7 +210,7 @@ export class BotControl {
     const pids = new Map<number, number>()
     for (const { pid, result } of store.clients.values()) {
       const accountId = accountOf(result)?.AccountId ?? 0
-      if (accountId > 0 && !pids.has(accountId)) pids.set(accountId, pid)
+      if (accountId > 0 && !accounts.isElsewhere(accountId, { pid })) pids.set(accountId, pid)
     }
     for (const [accountId, { binding }] of accounts.all()) if (binding) pids.set(accountId, binding.pid)
     return pids
