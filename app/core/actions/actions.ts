@@ -39,7 +39,7 @@ export interface ActionsOptions {
   settings: Pick<SettingsStores, 'dailyPolicy' | 'campaignTeam' | 'classicArena' | 'ironTwins' | 'gearSell'>
   squads: ActionSquads
   /** Null in demo mode. */
-  liveArena: Pick<LiveArenaRuntime, 'resetHolds' | 'clearAccountHolds'> | null
+  liveArena: Pick<LiveArenaRuntime, 'resetHolds' | 'clearAccountHolds' | 'awaitsSearch'> | null
   /** Reads a client at once. Null where no read is ever waited for. */
   requestHoldRead: ((pid: number) => void) | null
   /** False runs every action in a process of its own. */

@@ -4,6 +4,7 @@ import type { ActionName } from '../../shared/actions.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { okSnapshot } from '../../shared/snapshot/reading.ts'
 import { instantOf } from '../../shared/time.ts'
+import type { LiveArenaRuntime } from '../live-arena/live-arena-runtime.ts'
 import { liveArenaForeground } from '../live-arena/live-arena-screens.ts'
 import type { ObservationStore, ObservedClient } from '../observation/observation.ts'
 import { MultibattleRewardsCoordinator } from '../rewards/multibattle-rewards-coordinator.ts'
@@ -26,6 +27,7 @@ interface PendingPickupsOptions {
   accounts: AccountControls
   holds: UncertaintyHolds
   settings: Pick<SettingsStores, 'gearSell'>
+  liveArena: Pick<LiveArenaRuntime, 'awaitsSearch'> | null
   /** The account's client, when a command could be sent to it now. */
   freeClient(accountId: number, pid: number): ObservedClient | null
   start(request: ActionRequest): ActionRun
@@ -44,9 +46,10 @@ export class PendingPickups {
 
   /** True when such work was started now. */
   collect(accountId: number, pid: number): boolean {
-    const { journal, freeClient } = this.#options
+    const { journal, liveArena, freeClient } = this.#options
     const client = freeClient(accountId, pid)
-    if (!client) return false
+    // It would leave the lobby in which the game is late to show a search for an opponent.
+    if (!client || liveArena?.awaitsSearch(accountId)) return false
     const now = this.#options.now()
     const runs = journal.sessionRunsOf(accountId)
     const request = this.#offers.request(client, runs, now) ?? this.#battles.rewardsRequest(client, runs, now)
