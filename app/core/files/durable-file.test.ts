@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { test } from 'node:test'
 import { writeDurably, writeDurablyAsync, writePatiently } from './durable-file.ts'
 import { RewrittenFile } from './rewritten-file.ts'
+import { scanNewFiles } from './test-scanner.ts'
 
 function store(path: string, content: string): Promise<void> {
   const file = new RewrittenFile(path, () => content)
@@ -58,16 +59,9 @@ for (const [name, write] of Object.entries({ writeDurably, writePatiently, write
 
 test('a file that is held is left as it was, with nothing beside it, and holds up no mark', t => {
   const root = mkdtempSync(join(tmpdir(), 'corva-held-'))
+  t.after(() => rmSync(root, { recursive: true }))
   const held = Object.assign(new Error('EPERM: operation not permitted, rename'), { code: 'EPERM' })
-  t.mock.method(fs, 'renameSync', () => {
-    throw held
-  })
-  syncBuiltinESMExports()
-  t.after(() => {
-    t.mock.restoreAll()
-    syncBuiltinESMExports()
-    rmSync(root, { recursive: true })
-  })
+  scanNewFiles(t, root, Number.POSITIVE_INFINITY)
   // The engine may take what lies beside its records for a part of them.
   assert.throws(() => writeDurably(join(root, '42.attempts.json'), '[]'), held)
   assert.deepEqual(readdirSync(root), [])
