@@ -82,6 +82,9 @@ test('of two clients that show an account, the one counts that took it over last
     core.game.change({ clients: { [pid]: { account } } })
     await core.observe()
   }
+  const logsOut = (pid: number) => {
+    for (let reads = 0; reads < 360; reads++) accounts.follow(pid, { accountId: null })
+  }
   assert.equal(counting().length, 1)
   for (const [what, happens, pid] of [
     ['it was started on the first', () => core.startAccount(), 7001],
@@ -90,6 +93,8 @@ test('of two clients that show an account, the one counts that took it over last
     ['the second could not read it for a while', () => shows(7002, null).then(() => shows(7002, 70_001)), 7001],
     ['another account is played on the second', () => shows(7002, 70_002), 7001],
     ['it logs in on the second', () => shows(7002, 70_001), 7002],
+    ['the second is at its login screen', () => logsOut(7002), 7001],
+    ['it logs in there again', () => core.observe(), 7002],
     ['the second has ended', () => bot.retireClient(7002), 7001],
   ] as const) {
     await happens()

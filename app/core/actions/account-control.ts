@@ -70,6 +70,12 @@ interface AccountControl {
  */
 const USUAL_GAP_MS = 3000
 
+/**
+ * Reads without an account, one a second, until a client counts as being at its login screen. No counter compares what
+ * the next client shows with samples of so long ago.
+ */
+const LOGIN_SCREEN_READS = 360
+
 interface AccountControlsOptions {
   profile: string
   store: ObservationStore
@@ -85,6 +91,8 @@ export class AccountControls {
   readonly #accounts = new Map<number, AccountControl>()
   /** The account of each client, by its pid. The last to show an account, or to have it started, comes last. */
   readonly #shown = new Map<number, number>()
+  /** How many of each client's last reads showed nobody. */
+  readonly #emptyReads = new Map<number, number>()
 
   constructor(options: AccountControlsOptions) {
     this.#options = options
@@ -111,9 +119,11 @@ export class AccountControls {
     return client?.sessionId === binding.sessionId && !showsOther(client, accountId)
   }
 
-  /** Takes note of what a client was seen with, or of its end. An account that can't be read has not left. */
+  /** Takes note of what a client was seen with, or of its end. An account that can't be read for a while has not left. */
   follow(pid: number, seen?: { accountId: number | null }): void {
-    if (!seen) this.#shown.delete(pid)
+    const emptyReads = seen?.accountId === null ? (this.#emptyReads.get(pid) ?? 0) + 1 : 0
+    this.#emptyReads.set(pid, emptyReads)
+    if (!seen || emptyReads >= LOGIN_SCREEN_READS) this.#shown.delete(pid)
     else if (seen.accountId !== null && seen.accountId !== this.#shown.get(pid)) this.#takeOver(pid, seen.accountId)
   }
 
